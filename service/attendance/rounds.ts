@@ -2,6 +2,7 @@ import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
+import { OvertimeChange } from './overtime-rules.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
 import { type Miss, missesOn } from './results/results.ts'
 import { isForgotten, isPlayedFor, openPhones, playAnew } from './results/phones.ts'
@@ -46,14 +47,29 @@ export function openRounds(house: House, reminders: PunchReminders) {
     `ALTER TABLE played_phones ADD COLUMN anew TEXT NOT NULL DEFAULT ''`,
     // Phones were played for one overtime a day at most, and some of its punches fell on other days.
     () => overtimeAnew.all(clock.stamp(), overtimePlayed()),
+    // What an hour of overtime brings wasn't written down when it was granted.
+    keepAgreed,
   ])
   function overtimePlayed() {
     return db
       .prepare<[string], OvertimeDays>(
+        // Before its worth was written down, it brought time off as soon as it was granted.
         `SELECT DISTINCT staff_id, substr(start_time, 1, 10) AS first, substr(end_time, 1, 10) AS last
-         FROM absences JOIN played_phones USING (staff_id) WHERE kind = 'overtime' AND start_time <= ?`,
+         FROM absences JOIN played_phones USING (staff_id)
+         WHERE kind = 'overtime' AND start_time <= ? AND staff_approval_id IN (
+           SELECT staff_approval_id FROM approvals WHERE details ->> 'overtime_worth' IS NOT NULL)`,
       )
       .all(clock.stamp())
+  }
+  /** It has brought so much by now: overtime to come, and what was granted before rules kept their past. */
+  function keepAgreed() {
+    db.prepare(
+      `UPDATE approvals SET details = json_set(details, '$.overtime_worth', ${OvertimeChange.timeOff},
+         '$.overtime_ratio', ifnull(brings, b.hours) / approvals.hours)
+       FROM absences a JOIN vacation_balances b USING (staff_approval_id)
+       WHERE approvals.staff_approval_id = a.staff_approval_id AND kind = 'overtime' AND approvals.hours > 0
+         AND (start_time > ? OR details ->> 'overtime_worth' IS NULL)`,
+    ).run(clock.stamp())
   }
   const phoneOf = (staff_id: number) =>
     db

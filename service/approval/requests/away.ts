@@ -7,6 +7,7 @@ import {
   overtimeUnitOf,
   worthOn,
 } from '../../attendance/overtime.ts'
+import { Calculation } from '../../attendance/overtime-rules.ts'
 import { refuse } from '../../frame.ts'
 import { moment, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -104,7 +105,11 @@ export function overtime(means: RequestMeans) {
       return {
         hours: length.hour,
         condition: { time: length.hour, day: length.day },
-        details: { overtime_mode: rule.overtime_mode, overtime_worth: worth },
+        details: {
+          overtime_mode: rule.overtime_mode,
+          overtime_worth: worth,
+          overtime_ratio: rule.calculation_method === Calculation.punched ? null : rule.overtime_change_value,
+        },
         lines: [
           ['start_time', '开始时间', form.start_time],
           ['end_time', '结束时间', form.end_time],

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
-import { openHouse } from '../../house.ts'
+import { type House, openHouse } from '../../house.ts'
 import { modules } from '../../modules.ts'
 import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
 import { scheduledDay } from '../groups/groups-plans.ts'
@@ -369,6 +369,24 @@ it('counts overtime whose end was forgotten once the missing punch is made up fo
   expect(await brought('12')).toEqual(all(2.5))
 })
 
+it.each<[string, since: object]>([
+  ['gives nothing any more', { is_open: 0 }],
+  ['gives half as much', { overtime_change_value: 0.5 }],
+  ['gives pay', { overtime_change: 2 }],
+  ['counts punches alone', { calculation_method: Calculation.punched }],
+])('keeps what was agreed of overtime, though its rule %s by then', async (_, since) => {
+  const plain = { is_deduct_rest_time: 0, is_clock_in_required: 0 }
+  rule(plain)
+  await granted('14 10:00', '14 15:00')
+  expect((await brought('11')).balance).toBe(5)
+  house.to('2026-03-13')
+  rule({ ...plain, ...since })
+  house.attendance.groups.replanned.tell([employee.staff_id], '2026-03-14', '2026-03-14')
+  expect((await brought('11')).balance).toBe(5)
+  house.to('2026-03-17', '10:00')
+  expect(await brought('14')).toEqual(all(5))
+})
+
 it.each<[string, from: string, until: string, granted: object, since: object, hours: number]>([
   ['is rounded up', '14 10:00', '14 12:40', { overtime_duration_method: 3 }, {}, 3],
   ['is rounded to the nearest hour', '14 10:00', '14 12:40', { overtime_duration_method: 4 }, {}, 3],
@@ -420,12 +438,43 @@ it.each<[string, from: string, until: string, times: string[], hours: number]>([
   },
 )
 
-it('counts what was granted before in a state for which no phone was played', async () => {
+it('counts beside what was agreed how much longer somebody was there, once punches alone count', async () => {
+  const plain = { is_deduct_rest_time: 0, is_clock_in_required: 0 }
+  rule(plain)
+  await granted('14 10:00', '14 15:00')
+  house.to('2026-03-13')
+  rule({ ...plain, calculation_method: Calculation.punched, overtime_change_value: 2 })
+  house.to('2026-03-17')
+  await punched('14', '10:00,16:00')
+  expect(await brought('14')).toMatchObject({ balance: 7, report: 6 })
+})
+
+/** A state that an earlier version has left, opened on the 17th with what is due by then. */
+function openedLater(data: string, before: string) {
+  house.service.db.exec(before)
+  house.close()
+  const again = openHouse({ data })
+  again.service.clock.set(Date.parse('2026-03-17T10:00'))
+  modules.forEach((module) => module(again))
+  again.jobs.catchUp()
+  return again
+}
+/** It is kept in a folder. */
+function keepState() {
   const data = mkdtempSync(join(tmpdir(), 'velqa-overtime-'))
   onTestFinished(() => rmSync(data, { recursive: true, force: true }))
   house.close()
   house = openTestHouse({ data })
   employee = house.as(3)
+  return data
+}
+function balanceIn(later: House, staff_id: number) {
+  const kind = later.leaves.kinds(1001).find((one) => one.from_overtime)!
+  return later.leaves.balances.left(later.people.staff(staff_id)!, kind)
+}
+
+it('counts what was granted before in a state for which no phone was played', async () => {
+  const data = keepState()
   rule()
   house.to('2026-03-12')
   await granted('12 19:00', '12 21:00')
@@ -433,26 +482,54 @@ it('counts what was granted before in a state for which no phone was played', as
   house.to('2026-03-17', '10:00')
   expect(await brought('11', '16')).toEqual(all(4))
   const { staff_id } = employee
-  house.service.db.exec(`
-    DELETE FROM clockings WHERE time > '2026-03-12 18:20' AND time < '2026-03-13' OR time LIKE '2026-03-14%';
+  const again = openedLater(
+    data,
+    `DELETE FROM clockings WHERE time > '2026-03-12 18:20' AND time < '2026-03-13' OR time LIKE '2026-03-14%';
     DELETE FROM clockings WHERE time LIKE '2026-03-12 08:%';
     DELETE FROM vacation_balances WHERE staff_approval_id > 0;
     ALTER TABLE absences RENAME COLUMN kind TO why;
     UPDATE absences SET why = '加班中';
-    UPDATE schema_steps SET seen = 2 WHERE module IN ('absences', 'attendance rounds')`)
-  house.close()
-
-  const again = openHouse({ data })
-  again.service.clock.set(Date.parse('2026-03-17T10:00'))
-  modules.forEach((module) => module(again))
-  again.jobs.catchUp()
+    UPDATE schema_steps SET seen = 2 WHERE module IN ('absences', 'attendance rounds')`,
+  )
   const staff = again.people.staff(staff_id)!
   const days = again.results.of(staff)(staff).between('2026-03-11', '2026-03-16')
-  const kind = again.leaves.kinds(1001).find((one) => one.from_overtime)!
-  expect(again.leaves.balances.left(staff, kind)).toBe(4)
+  expect(balanceIn(again, staff_id)).toBe(4)
   expect(overtimeByDay(again, staff)(staff, days).map(({ hours }) => hours)).toEqual([2, 2])
   // What he had forgotten stays so.
   expect(days[1]!.texts).toEqual(['上班缺卡（09:00）'])
+  again.close()
+  house = openTestHouse()
+})
+
+it.each<[string, day: number, before: string]>([
+  [
+    'before rules kept their past',
+    12,
+    `UPDATE approvals SET details = json_remove(details, '$.overtime_worth', '$.overtime_ratio');
+     DELETE FROM overtime_rule_changes; UPDATE schema_steps SET seen = 2 WHERE module = 'attendance rounds'`,
+  ],
+  [
+    'for a day to come',
+    20,
+    `UPDATE approvals SET details = json_remove(details, '$.overtime_ratio');
+     UPDATE schema_steps SET seen = 3 WHERE module = 'attendance rounds'`,
+  ],
+])('leaves what overtime has brought in an earlier state: granted %s', async (_, day, before) => {
+  const data = keepState()
+  const plain = { is_deduct_rest_time: 0, start_time_of_overtime: 0, is_clock_in_required: 0 }
+  rule({ ...plain, overtime_change_value: 2 })
+  await granted(`${day} 19:00`, `${day} 21:00`)
+  house.to('2026-03-17')
+  const { staff_id } = employee
+  if (day < 17) rule({ ...plain, overtime_change_value: 1 })
+  const again = openedLater(data, before)
+  expect(balanceIn(again, staff_id)).toBe(4)
+  const me = again.people.staff(staff_id)!
+  const { overtime_rule_id, value } = again.attendance.overtimeRule(me)
+  const nothing = value.map((one) => ({ ...one, is_open: 0 }))
+  again.attendance.overtime.change(me, { overtime_rule_id, value: nothing })
+  again.results.changed.tell(staff_id, `2026-03-${day}`, `2026-03-${day}`)
+  expect(balanceIn(again, staff_id)).toBe(4)
   again.close()
   house = openTestHouse()
 })

@@ -34,6 +34,8 @@ interface Approved {
   end_time: string
   /** Of what was asked for in whole days: on which kind of day. */
   mode: number | null
+  /** Hours off for an hour, as it was agreed; nothing where punches alone counted, or where that wasn't written down. */
+  ratio: number | null
 }
 
 /** Every minute of it counts. */
@@ -75,7 +77,8 @@ export function overtimeByDay(
   const rulesOn = attendance.overtimeRules(me)
   const resultsOf = once(results.of)
   const approved = service.db.prepare<[number, string, string, string], Approved>(
-    `SELECT staff_approval_id, hours, ifnull(details ->> 'overtime_worth', content ->> 'calculate') AS worth, start_time, end_time, details ->> 'overtime_mode' AS mode
+    `SELECT staff_approval_id, hours, ifnull(details ->> 'overtime_worth', content ->> 'calculate') AS worth, start_time, end_time, details ->> 'overtime_mode' AS mode,
+       details ->> 'overtime_ratio' AS ratio
      FROM absences JOIN approvals USING (staff_approval_id)
      WHERE absences.staff_id = ? AND end_time > ? AND kind = 'overtime' AND start_time >= ? AND start_time < ?
      ORDER BY start_time`,
@@ -104,24 +107,29 @@ export function overtimeByDay(
       )
       return rounded((one.hours * counted.length) / dates.length)
     }
+    /** What was agreed stays so, whatever rule has come since. */
     const grantedOn = (date: string, rule: OvertimeDay) =>
       requests
         .filter(({ start_time }) => start_time.slice(0, 10) === date)
+        .filter(({ ratio }) => ratio !== null || rule.calculation_method !== Calculation.punched)
         .map((one) => ({
           staff_approval_id: one.staff_approval_id,
           hours: hoursOf(one, rule),
-          worth: rule.is_open ? Number(one.worth) : 0,
+          worth: rule.is_open || one.ratio !== null ? Number(one.worth) : 0,
+          rule: { ...rule, overtime_change_value: one.ratio ?? rule.overtime_change_value },
         }))
     return days.flatMap((day) => {
       const { date } = day
       const rule = ruleOn(rulesOn(staff_id, date).value, planned, date)
-      const brought =
-        rule.calculation_method === Calculation.punched
-          ? [punchedOn(day, rule, planned)]
-          : grantedOn(date, rule)
+      const brought: Omit<Overtime, 'date' | 'mode'>[] = grantedOn(date, rule)
+      if (rule.calculation_method === Calculation.punched) {
+        const punched = punchedOn(day, rule, planned)
+        const hours = rounded(punched.hours - sum(brought, (one) => one.hours))
+        brought.push({ ...punched, hours, rule })
+      }
       return brought
         .filter(({ hours }) => hours > 0)
-        .map((one) => ({ ...one, date, mode: modeOn(planned, date), rule }))
+        .map((one) => ({ ...one, date, mode: modeOn(planned, date) }))
     })
   }
 }
