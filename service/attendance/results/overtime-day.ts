@@ -3,13 +3,13 @@ import { dayAfter } from '../../ground/days.ts'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
 import type { PlannedDays } from '../attendance.ts'
-import { minutesSince } from '../calendar.ts'
+import { minutesSince, momentAt } from '../calendar.ts'
 import type { PlannedDay } from '../groups/groups-plans.ts'
 import { Calculation, type OvertimeDay } from '../overtime-rules.ts'
 import { ruleOn } from '../overtime.ts'
 import { DAY, type Stretch } from '../shifts/shift.ts'
 import type { ResultDay } from './results.ts'
-import { beginOf, endOf, type Punch } from './slots.ts'
+import { beginOf, endOf, type Punch, type Slot } from './slots.ts'
 
 /** Overtime as it was granted, `YYYY-MM-DD HH:mm`. */
 export interface GrantedTime {
@@ -27,6 +27,8 @@ export interface OvertimeStay extends GrantedTime {
   leaves: string
   /** Whether it counts: he was there, or didn't have to punch for it. */
   isAttended: boolean
+  /** The one of its punches that he has forgotten, if the other one says that he was there. */
+  forgotten: string
 }
 
 /** Of a free day: what he was to punch for on it. */
@@ -68,6 +70,25 @@ function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Kn
   const came = !comes || times.some((time) => time <= `${comes}:59`) || (!leaves && isMadeUpFor(one.end_time))
   const left = !leaves || times.some((time) => time >= leaves) || (!comes && isMadeUpFor(one.start_time))
   return came && left
+}
+
+/** The one of its punches that somebody has forgotten; `ends` is when he left his work, or other overtime. */
+function forgottenOf(
+  date: string,
+  one: GrantedTime,
+  { comes, leaves }: Due,
+  punches: readonly Punch[],
+  ends: readonly string[],
+) {
+  const times = punches.map(({ time }) => time).toSorted()
+  const [first, last] = [times[0], times.at(-1)]
+  // Who hasn't come has forgotten none. Beside a shift, those of the shift are made up for.
+  if (!first || !last || !comes || !leaves) return ''
+  if (first >= leaves) return comes
+  const distance = (moment: string) => Math.abs(minutesSince(date, last) - minutesSince(date, moment))
+  const hasLeft = ends.some((end) => distance(end) < distance(comes))
+  if (isWhole(one)) return hasLeft ? comes : leaves
+  return last <= `${comes}:59` && !hasLeft ? leaves : ''
 }
 
 /** Whether a punch was made as overtime began or ended that wants one then. */
@@ -154,11 +175,21 @@ export function openOvertimeDays(
         const hasCome = last === others.at(-1) && minutesSince(date, last.time) < middleOf(today!)
         return (others.length % 2 && !hasCome) || (isOver && !others.length) ? punches : others
       },
-      stays: (punches: readonly Known[]): OvertimeStay[] =>
-        parts.map((one) => {
+      /** `slots` are those of a day that is over. */
+      stays(punches: readonly Known[], slots?: readonly Slot[]): OvertimeStay[] {
+        // Who hasn't left his work may have stayed on.
+        const hasLeft = today?.minutes && slots?.at(-1)?.punch
+        const ends = [
+          ...(hasLeft ? [momentAt(date, endOf(today)!)] : []),
+          ...[...dues.values()].flatMap(({ leaves }) => leaves || []),
+        ]
+        return parts.map((one) => {
           const due = dues.get(one)
-          return { ...one, ...(due ?? NONE), isAttended: !due || wasThere(one, due, punches) }
-        }),
+          const isAttended = !due || wasThere(one, due, punches)
+          const forgotten = slots && due && !isAttended ? forgottenOf(date, one, due, punches, ends) : ''
+          return { ...one, ...(due ?? NONE), isAttended, forgotten }
+        })
+      },
     }
   }
 }

@@ -369,6 +369,82 @@ it('counts overtime whose end was forgotten once the missing punch is made up fo
   expect(await brought('12')).toEqual(all(2.5))
 })
 
+/** What "补卡" offers him for days of March, as "14 13:00". */
+async function offered() {
+  const { data } = await employee.get(request('getLackOfCardsList'))
+  const times = (data as string[]).filter((time) => time > '2026-03')
+  return times.map((time) => time.slice(8, 16)).toSorted()
+}
+async function makeUpFor(time: string) {
+  const form = { repair_time: `2026-03-${time}:00`, remarks: '忘记打卡' }
+  const { data, msg } = await employee.post(request('senRepairApproval'), form)
+  expect(msg).toBe('success')
+  for (const decider of [house.as(2), house.as(1)])
+    await decider.post(request('approvalAction'), { ...(data as object), type: 1 })
+}
+
+it.each<[string, from: string, until: string, times: string, missed: string[], hours: number]>([
+  ['leaving on a Saturday', '14 10:00', '14 13:00', '09:58', ['14 13:00'], 2],
+  ['coming on a Saturday', '14 10:00', '14 13:00', '13:02', ['14 10:00'], 2],
+  ['leaving after a night', '13 20:00', '14 06:00', '08:55,18:05,19:50', ['14 06:00'], 10],
+  ['leaving late, when he had come once more', '12 19:00', '12 21:00', '08:55,18:05,18:50', ['12 21:00'], 2],
+  ['leaving late, when he had stayed on', '12 19:00', '12 21:00', '08:55', ['12 18:00', '12 21:00'], 2],
+  ['coming in the morning', '12 19:00', '12 21:00', '21:05', ['12 09:00'], 2],
+  ['leaving on a day that is overtime as a whole', '14', '14', '09:10', ['14 18:00'], 8],
+])(
+  'offers to make up for a punch of his overtime that he has forgotten: %s',
+  async (_, from, until, times, missed, hours) => {
+    rule({ overtime_duration_unit: from.length > 2 ? 1 : 2 })
+    house.to('2026-03-12')
+    await granted(from, until)
+    house.to('2026-03-17')
+    await punched(from.slice(0, 2), times)
+    expect((await brought('12', '16')).balance).toBe(0)
+    expect(await offered()).toEqual(missed)
+    await makeUpFor(missed.at(-1)!)
+    expect(await brought(from.slice(0, 2))).toEqual(all(hours))
+    expect(await offered()).toEqual([])
+  },
+)
+
+it.each<[string, from: string, until: string, times: string, missed: string[]]>([
+  ['hasn’t come at all', '14 10:00', '14 13:00', '', []],
+  ['has left early', '14 10:00', '14 13:00', '09:58,11:30', []],
+  ['has left his work on time', '12 19:00', '12 21:00', '18:05', ['12 09:00']],
+  ['has left his work early', '12 19:00', '12 21:00', '08:55,14:30', []],
+])('offers nothing for the overtime of who %s', async (_, from, until, times, missed) => {
+  rule()
+  house.to('2026-03-12')
+  await granted(from, until)
+  house.to('2026-03-17')
+  await punched(from.slice(0, 2), times)
+  expect(await offered()).toEqual(missed)
+})
+
+it('tells in the morning who has forgotten to punch as he left his overtime, until that is taken back', async () => {
+  rule()
+  house.to('2026-03-12')
+  const saturday = await granted('14 10:00', '14 13:00')
+  house.to('2026-03-14', '09:50')
+  const phone = house.signIn(3, 'phone')
+  const [place] = house.attendance.places.all(house.people.staff(employee.staff_id)!)
+  expect((await phone.post('site/clocking/punch', place)).msg).toBe('success')
+  const told = async () => {
+    const { data } = await employee.get('desktop/platform.MessageReminder/notifyList')
+    const { list } = data as { list: { data: { day?: string }[] } }
+    return list.data.filter(({ day }) => day === '20260314')
+  }
+  house.to('2026-03-14', '20:00')
+  expect([await told(), await offered()]).toEqual([[], []])
+  house.to('2026-03-15', '10:00')
+  expect(await told()).toMatchObject([{ attendance_time: '13:00', processing_status_cn: '待处理' }])
+  await employee.post(request('revoke'), { ...saturday, remarks: '没有加班' })
+  for (const decider of [house.as(2), house.as(1)])
+    await decider.post(request('approvalAction'), { ...saturday, type: 1 })
+  expect(await told()).toMatchObject([{ processing_status_cn: '已处理' }])
+  expect(await offered()).toEqual([])
+})
+
 it.each<[string, since: object]>([
   ['gives nothing any more', { is_open: 0 }],
   ['gives half as much', { overtime_change_value: 0.5 }],

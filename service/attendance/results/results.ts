@@ -53,20 +53,27 @@ export interface Miss {
 }
 
 /** What can be made up for on a day: a correction has the last word. */
-export const missesOn = ({
+export function missesOn({
   date,
   isCorrected,
   slots,
-}: Pick<ResultDay, 'date' | 'isCorrected' | 'slots'>): Miss[] =>
-  isCorrected
-    ? []
-    : slots
-        .filter(({ status, due }) => status === PunchStatus.missing && due)
-        .map(({ due, clocking_type }) => ({
-          time: `${due}:00`,
-          date,
-          isLeaving: clocking_type === Clocking.leaving,
-        }))
+  overtime,
+}: Pick<ResultDay, 'date' | 'isCorrected' | 'slots' | 'overtime'>): Miss[] {
+  if (isCorrected) return []
+  const missed = slots
+    .filter(({ status, due }) => status === PunchStatus.missing && due)
+    .map(({ due, clocking_type }) => ({
+      time: `${due}:00`,
+      date,
+      isLeaving: clocking_type === Clocking.leaving,
+    }))
+  const forgotten = overtime
+    .filter((one) => one.forgotten)
+    .map((one) => ({ time: `${one.forgotten}:00`, date, isLeaving: one.forgotten === one.leaves }))
+    // What he misses of his shift then makes up for that, too.
+    .filter(({ time, isLeaving }) => !missed.some((one) => one.time > time === isLeaving))
+  return [...missed, ...forgotten]
+}
 
 /**
  * What people's days came to: everybody who speaks of attendance reads it here.
@@ -194,8 +201,10 @@ export function openResults(
           // What somebody who keeps the records has entered counts like what was punched, and instead of it on a free day:
           // there it was all for his overtime.
           overtime:
-            overtime?.stays(correction && !due.planned.minutes ? counted() : [...punches, ...counted()]) ??
-            [],
+            overtime?.stays(
+              correction && !due.planned.minutes ? counted() : [...punches, ...counted()],
+              facts.now ? undefined : result.slots,
+            ) ?? [],
           isCorrected: Boolean(correction),
           turn,
           why,
