@@ -2,6 +2,7 @@ import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
+import { AttendanceType } from './groups/groups-plans.ts'
 import { OvertimeChange } from './overtime-rules.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
 import { type Miss, missesOn } from './results/results.ts'
@@ -38,6 +39,11 @@ export function openRounds(house: House, reminders: PunchReminders) {
   const { service, people, attendance, whereabouts, results, jobs } = house
   const { db, clock, transact } = service
   const overtimeAnew = jobs.later('overtime anew', countOvertimeAnew)
+  const lateDaysAnew = jobs.later(
+    'late days anew',
+    ({ staff_id, first }: Pick<OvertimeDays, 'staff_id' | 'first'>) =>
+      attendance.groups.changedSince.tell(staff_id, first),
+  )
   service.steps('attendance rounds', [
     // Until when somebody's phone was played.
     `CREATE TABLE played_phones (staff_id INTEGER PRIMARY KEY, until TEXT NOT NULL);
@@ -49,6 +55,8 @@ export function openRounds(house: House, reminders: PunchReminders) {
     () => overtimeAnew.all(clock.stamp(), overtimePlayed()),
     // What an hour of overtime brings wasn't written down when it was granted.
     keepAgreed,
+    // Where people come and go as they like, phones were played for 9:30, also before their days began.
+    () => lateDaysAnew.all(clock.stamp(), lateDays()),
   ])
   function overtimePlayed() {
     return db
@@ -70,6 +78,18 @@ export function openRounds(house: House, reminders: PunchReminders) {
        WHERE approvals.staff_approval_id = a.staff_approval_id AND kind = 'overtime' AND approvals.hours > 0
          AND (start_time > ? OR details ->> 'overtime_worth' IS NULL)`,
     ).run(clock.stamp())
+  }
+  /** From the day before, to which the punches of the first morning would belong. */
+  function lateDays() {
+    return db
+      .prepare<[], { staff_id: number; first: string }>(
+        `SELECT staff_id, date(min(max(m.from_date, r.from_date)), '-1 day') AS first
+         FROM attendance_members m JOIN attendance_rules r USING (attendance_group_id) JOIN played_phones USING (staff_id)
+         WHERE data ->> 'attendance_type' = ${AttendanceType.free}
+           AND data ->> '$.attendance_value.working_day_start' > '09:00'
+         GROUP BY staff_id`,
+      )
+      .all()
   }
   const phoneOf = (staff_id: number) =>
     db

@@ -72,7 +72,7 @@ export function clockInCalls({ service, people, attendance, results }: House) {
     const now = clock.stamp()
     const asked = planned.minutes ? slots.filter(({ isMade }) => !isMade) : []
     const dues = [
-      ...asked.map((slot) => timeFor(date, slot)),
+      ...asked.map((slot) => timeFor({ date, planned }, slot)),
       ...overtime.flatMap(({ comes, leaves }) => [comes, leaves]),
     ].filter(Boolean)
     function dueAt(time: string) {

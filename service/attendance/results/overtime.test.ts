@@ -214,6 +214,23 @@ it('leaves to a day who comes early as he likes, after an evening of overtime', 
   expect(day).toMatchObject({ worked: 540, attended: 1, texts: [] })
 })
 
+it('begins the days of who works at night when his group says, unless he has overtime before that', async () => {
+  letComeAsTheyLike('12:00')
+  rule()
+  house.to('2026-03-12')
+  await granted('16 10:00', '16 11:30')
+  house.to('2026-03-18', '11:00')
+  await punched('12', '20:55')
+  await punched('13', '09:05')
+  const me = house.people.staff(employee.staff_id)!
+  const { between, opens } = house.results.of(me)(me)
+  const hours = between('2026-03-12', '2026-03-17').map(({ worked }) => Math.round(worked / 60))
+  // His phone is played for the last two days.
+  expect(hours).toEqual([12, 0, 0, 0, 9, 9])
+  expect(opens('2026-03-16')).toBe('2026-03-16 09:00')
+  expect((await brought('16')).balance).toBe(1.5)
+})
+
 it('says on which day somebody came before his own begins, where people come and go as they like', async () => {
   await comeAtFive(['14 05:00', '14 08:00'], ['14', '04:50,08:02'])
   const query = { staff_id: employee.staff_id, date: '2026-03-14' }
@@ -606,6 +623,24 @@ it.each<[string, day: number, before: string]>([
   again.attendance.overtime.change(me, { overtime_rule_id, value: nothing })
   again.results.changed.tell(staff_id, `2026-03-${day}`, `2026-03-${day}`)
   expect(balanceIn(again, staff_id)).toBe(4)
+  again.close()
+  house = openTestHouse()
+})
+
+it('has people come after their days have begun in a state for which phones were played earlier', async () => {
+  const data = keepState()
+  letComeAsTheyLike('12:00')
+  house.to('2026-03-17', '10:00')
+  const { staff_id } = employee
+  const again = openedLater(
+    data,
+    `UPDATE clockings SET time = replace(replace(time, ' 12:', ' 09:'), ' 22:', ' 18:')
+       WHERE staff_id = ${staff_id} AND time > '2026-03-12';
+     UPDATE schema_steps SET seen = 4 WHERE module = 'attendance rounds'`,
+  )
+  const staff = again.people.staff(staff_id)!
+  const days = again.results.of(staff)(staff).between('2026-03-11', '2026-03-16')
+  expect(days.map(({ worked }) => Math.round(worked / 60))).toEqual([8, 9, 9, 0, 0, 9])
   again.close()
   house = openTestHouse()
 })

@@ -6,7 +6,7 @@ import { minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
 import { isForOvertime } from './overtime-day.ts'
 import type { ResultDay } from './results.ts'
-import { Clocking, type Slot, USUAL_TIMES } from './slots.ts'
+import { beginOf, Clocking, endOf, type Slot } from './slots.ts'
 
 /** The same number between 0 and 1 for the same things. */
 function chance(...about: number[]) {
@@ -17,8 +17,10 @@ function chance(...about: number[]) {
 }
 
 /** When somebody punches. Who comes and goes as he likes does it at the usual times. */
-export const timeFor = (date: string, { due, clocking_type }: Pick<Slot, 'due' | 'clocking_type'>) =>
-  due || `${date} ${USUAL_TIMES[clocking_type]}`
+export const timeFor = (
+  { date, planned }: Pick<ResultDay, 'date' | 'planned'>,
+  { due, clocking_type }: Pick<Slot, 'due' | 'clocking_type'>,
+) => due || momentAt(date, (clocking_type === Clocking.coming ? beginOf : endOf)(planned)!)
 
 /**
  * Punches of a day that somebody still owes, and for which he remembered. Most are on time; now and then one is late, or
@@ -44,7 +46,7 @@ function punchesOn(staff_id: number, played: ResultDay, forgets: (due: string) =
   const first = planned.minutes ? FIRST_BESIDE_WORK : 1
   return [
     ...owed.flatMap((slot) => {
-      const due = timeFor(date, slot)
+      const due = timeFor(played, slot)
       return forgets(due) ? [] : punch(slot, due)
     }),
     ...overtime.flatMap(({ comes, leaves }, index) => [

@@ -18,14 +18,17 @@ export type Clocking = (typeof Clocking)[keyof typeof Clocking]
 export const CLOCKING_NAMES: Record<Clocking, string> = { 1: '上班', 2: '下班' }
 
 /** When most people come and leave who may do it as they like. */
-export const USUAL_TIMES: Record<Clocking, string> = { 1: '09:30', 2: '18:30' }
+const USUAL_TIMES: Record<Clocking, string> = { 1: '09:30', 2: '18:30' }
 
+/** When who comes and goes as he likes is expected: not before his day has begun, and as long after that as others. */
+const usualOn = ({ work }: PlannedDay, type: Clocking) =>
+  minutesOf(USUAL_TIMES[type]) + Math.max(0, work[0]![0] + 60 - minutesOf(USUAL_TIMES[Clocking.coming]))
 /** When somebody is expected on a day, in minutes since its midnight; nothing on a free one. */
-export const beginOf = ({ shift, work, minutes }: PlannedDay) =>
-  minutes && !shift ? minutesOf(USUAL_TIMES[Clocking.coming]) : work[0]?.[0]
+export const beginOf = (planned: PlannedDay) =>
+  planned.minutes && !planned.shift ? usualOn(planned, Clocking.coming) : planned.work[0]?.[0]
 /** The same for when he leaves. */
-export const endOf = ({ shift, work, minutes }: PlannedDay) =>
-  minutes && !shift ? minutesOf(USUAL_TIMES[Clocking.leaving]) : work.at(-1)?.[1]
+export const endOf = (planned: PlannedDay) =>
+  planned.minutes && !planned.shift ? usualOn(planned, Clocking.leaving) : planned.work.at(-1)?.[1]
 
 /** How late somebody came. */
 export const Lateness = { late: 1, serious: 2, absent: 3 } as const
