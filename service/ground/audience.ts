@@ -22,7 +22,8 @@ export function audienceOf(people: People, customer_id: number, { all, departs, 
 
 export function isMeant(people: People, who: Staff, { all, departs, staff }: Audience): boolean {
   if (all || staff.includes(who.staff_id)) return true
-  for (let place = people.department(who.depart_id); place; place = people.department(place.parent_id))
-    if (departs.includes(place.depart_id)) return true
-  return false
+  // Who is in no department yet belongs to the company itself.
+  let place = people.department(who.depart_id) ?? people.root(who.customer_id)
+  while (place && !departs.includes(place.depart_id)) place = people.department(place.parent_id)
+  return place !== undefined
 }

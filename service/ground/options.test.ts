@@ -64,3 +64,22 @@ it('knows who is meant, also of those who come later', () => {
   // Another company's people are never meant.
   expect(audienceOf(people, 1001, { all: 0, departs: [], staff: [as(41).staff_id] })).toEqual([])
 })
+
+it('counts who is in no department yet among the people of the company itself, and nowhere else', () => {
+  const { people, as } = openTestHouse()
+  for (const one of [as(3), as(42)]) people.changeStaff(one.staff_id, { depart_id: 0 })
+  const [company, below] = people.departments(1001)
+  for (const [place, customer_id, isHis] of [
+    [company!, 1001, true],
+    [below!, 1001, false],
+    [people.root(1002)!, 1002, false],
+  ] as const) {
+    const rule = { all: 0, departs: [place.depart_id], staff: [] }
+    const meant = audienceOf(people, customer_id, rule).map((one) => one.staff_id)
+    expect(meant.includes(as(3).staff_id)).toBe(isHis)
+    expect(isMeant(people, people.staff(as(3).staff_id)!, rule)).toBe(isHis)
+  }
+  const inCompany = people.membersOf(company!.depart_id, { deep: true })
+  expect(inCompany).toEqual(people.colleagues(1001))
+  expect(people.membersOf(company!.depart_id)).not.toContainEqual(people.staff(as(3).staff_id))
+})

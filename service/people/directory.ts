@@ -472,8 +472,13 @@ export class People {
       .pluck()
       .get(customer_id, post_name)!
 
-  /** The people of a department; `deep` adds those of the departments below it. */
+  /**
+   * The people of a department; `deep` adds those of the departments below it. Below the company itself is everybody who
+   * works there, also who is in no department yet.
+   */
   membersOf(depart_id: number, { deep = false } = {}): Staff[] {
+    const place = this.department(depart_id)
+    if (deep && place?.parent_id === 0) return this.colleagues(place.customer_id)
     const within = deep
       ? `IN (WITH RECURSIVE below (id) AS (SELECT ? UNION SELECT depart_id FROM departments JOIN below ON parent_id = id)
            SELECT id FROM below)`

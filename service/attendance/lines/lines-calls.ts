@@ -83,12 +83,13 @@ export function lineCalls(house: House) {
       const word = search.trim().toLowerCase()
       const isAny = (chosen: readonly number[], value: number) => !chosen.length || chosen.includes(value)
       const departments = people.departmentsWithin(me.customer_id, wanted.depart_ids)
+      const company = people.root(me.customer_id)?.depart_id ?? 0
       const staff = lines
         .staffOn(me, attendance_group_id, day)
         .filter(
           (one) =>
             isAny(wanted.post_id, one.post_id) &&
-            isAny([...departments], one.depart_id) &&
+            isAny([...departments], one.depart_id || company) &&
             isAny(wanted.employee_type, one.staff_type) &&
             (!wanted.salary_type.length || wanted.salary_type.includes(people.salaryTypeOf(one.staff_id))) &&
             (one.real_name.toLowerCase().includes(word) || one.mobile.includes(word)),

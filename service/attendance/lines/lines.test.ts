@@ -27,7 +27,7 @@ async function open(shift_line_work_type = 1) {
     groups.save(
       me,
       { ...group, attendance_value },
-      { staff: [], leftOut: [] },
+      { staff: [house.as(25).staff_id], leftOut: [] },
       TODAY,
       group.attendance_group_id,
     ),
@@ -94,6 +94,8 @@ it('saves painted hours, which attendance then goes by, and counts what is left 
   const [first, second, third] = all as [Row, Row, Row]
   const uppermost = house.people.departments(1001).filter(({ parent_id }) => !parent_id)
   const within = { depart_ids: uppermost.map(({ depart_id }) => depart_id).join(',') }
+  // Who attends by himself may be in no department yet.
+  house.people.changeStaff(house.as(25).staff_id, { depart_id: 0 })
   expect(await rows(TOMORROW, within)).toHaveLength(all.length)
   // Three days of weekends have been.
   expect(first.rest).toEqual({ setting: 9, minus: 3, un_plan_num: 6 })

@@ -158,6 +158,9 @@ it('is about those who were meant, on the days on which they worked there', asyn
   expect(await names({ ...inSales, search: '宋' })).toEqual(['宋志强'])
   expect(await names({ search: '13800000003' })).toEqual(['陈思雨'])
   expect(await names({ employee_status: 55 })).toEqual([])
+  // So does the company itself, with those who are in none yet.
+  house.people.changeStaff(employee.staff_id, { depart_id: 0 })
+  expect(await names({ code: '3', depart_ids: house.people.root(1001)!.depart_id })).toEqual(everybody)
 
   const staffOf = (name: string) =>
     house.people.colleagues(1001).find(({ real_name }) => real_name === name)!.staff_id

@@ -38,6 +38,8 @@ export function peopleIn(
     .filter((staff_id) => plans.groupsBetween(staff_id, first, last).length)
     .map((staff_id) => people.staff(staff_id)!)
   const departments = people.departmentsWithin(me.customer_id, depart_ids)
+  /** To which who is in no department yet belongs. */
+  const company = people.root(me.customer_id)?.depart_id ?? 0
   const wanted = search.trim()
   return [...people.colleagues(me.customer_id), ...former]
     .filter(
@@ -50,7 +52,9 @@ export function peopleIn(
           plans
             .groupsBetween(staff.staff_id, first, last)
             .some((one) => ids.includes(one.attendance_group_id))) &&
-        (code !== Scope.people || ids.includes(staff.staff_id) || departments.has(staff.depart_id)),
+        (code !== Scope.people ||
+          ids.includes(staff.staff_id) ||
+          departments.has(staff.depart_id || company)),
     )
     .sort((one, other) => one.staff_id - other.staff_id)
 }
