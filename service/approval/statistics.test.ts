@@ -90,3 +90,14 @@ it('counts what was open in a period, whenever it was sent, and how long it has 
   house.service.clock.advance(10 * 24 * 3_600_000)
   expect(await stats(applicant, 'MySenStats')).toEqual({})
 })
+
+it('says so when somebody asks for more than a year', async () => {
+  const who = openTestHouse().as(27)
+  const count = (type: number, start_date = '', end_date = '') =>
+    who.post(call('MySenStats'), { type, start_date, end_date })
+  expect(await count(7, '2025-03-11', '2026-03-11')).toMatchObject({ data: { end_time: '2026-03-11' } })
+  expect(await count(7, '2024-09-11', '2026-03-11')).toMatchObject({
+    code: 422,
+    msg: '日期范围不能超过一年，请缩小后重试',
+  })
+})

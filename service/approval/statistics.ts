@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import type { Member } from '../frame.ts'
+import { type Member, refuse } from '../frame.ts'
 import type { House } from '../house.ts'
 import { num, orText } from '../input.ts'
 import { ApprovalStatus, Method, PlaceStatus } from './codes.ts'
@@ -75,7 +75,8 @@ export function approvalStatistics({ service }: House) {
     { type, start_date, end_date }: { type: number; start_date: string; end_date: string },
   ) => {
     const [first, last] = periodOf(type, dayjs(clock.now()).startOf('day'), start_date, end_date)
-    const length = Math.min(last.diff(first, 'day') + 1, MOST_DAYS)
+    const length = last.diff(first, 'day') + 1
+    if (length > MOST_DAYS) refuse('日期范围不能超过一年，请缩小后重试')
     const find = (from: dayjs.Dayjs) =>
       rows.all({
         me: me.staff_id,
