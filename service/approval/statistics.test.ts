@@ -91,10 +91,11 @@ it('counts what was open in a period, whenever it was sent, and how long it has 
   expect(await stats(applicant, 'MySenStats')).toEqual({})
 })
 
-it('says so when somebody asks for more than a year', async () => {
+it('tells open windows of the next day, and says so when somebody asks for more than a year', async () => {
   const who = openTestHouse().as(27)
   const count = (type: number, start_date = '', end_date = '') =>
     who.post(call('MySenStats'), { type, start_date, end_date })
+  expect((await count(3)).sources!.of).toContain('1001/day')
   expect(await count(7, '2025-03-11', '2026-03-11')).toMatchObject({ data: { end_time: '2026-03-11' } })
   expect(await count(7, '2024-09-11', '2026-03-11')).toMatchObject({
     code: 422,

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { type Member, refuse } from '../frame.ts'
+import { DAY } from '../ground/news.ts'
 import type { House } from '../house.ts'
 import { num, orText } from '../input.ts'
 import { ApprovalStatus, Method, PlaceStatus } from './codes.ts'
@@ -77,6 +78,7 @@ export function approvalStatistics({ service }: House) {
     const [first, last] = periodOf(type, dayjs(clock.now()).startOf('day'), start_date, end_date)
     const length = last.diff(first, 'day') + 1
     if (length > MOST_DAYS) refuse('日期范围不能超过一年，请缩小后重试')
+    service.news.read(me.customer_id, DAY)
     const find = (from: dayjs.Dayjs) =>
       rows.all({
         me: me.staff_id,

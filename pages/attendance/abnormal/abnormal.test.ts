@@ -2,11 +2,18 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { toValue } from 'vue'
 import { confirm, toast } from '@/core/message.ts'
 import Abnormal from './Abnormal.vue'
 import AdjustDialog from './AdjustDialog.vue'
 import * as api from './api.ts'
 
+/** The day that pages know of. */
+const today = await vi.hoisted(async () => (await import('vue')).shallowRef(''))
+vi.mock('@/core/time-label.ts', async (original) => ({
+  ...(await original<object>()),
+  nowUntilMidnight: () => (toValue(today), new Date()),
+}))
 vi.mock('./api.ts')
 vi.mock('@/core/message.ts', () => ({
   confirm: vi.fn(async () => true),
@@ -150,4 +157,14 @@ it('takes a time that is typed beyond the end of the day, and brings it back wit
   await flushPromises()
   expect(toast.warning).toHaveBeenCalledWith(expect.stringContaining('已自动调整为05:59'))
   expect(time.element.value).toBe('05:59')
+})
+
+it('goes on with the next month when it is left open', async () => {
+  await open()
+  vi.setSystemTime('2026-04-01T08:00')
+  today.value = '2026-04-01'
+  await flushPromises()
+  expect(api.fetchAttendanceAbnormalList).toHaveBeenLastCalledWith(
+    expect.objectContaining({ month: '2026-04' }),
+  )
 })

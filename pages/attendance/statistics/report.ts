@@ -58,14 +58,19 @@ export interface ReportKind<Data = object, R extends ReportRow = ReportRow> {
   }
 }
 
+/** This month until today. */
+export const monthSoFar = (now = new Date()) => ({
+  start_date: dayjs(now).startOf('month').format('YYYYMMDD'),
+  end_date: dayjs(now).format('YYYYMMDD'),
+})
+
 /** What a report begins with, and returns to; `before` is what stood there. */
 export const queryOf = (
   { scope = Whom.everybody, keeps }: ReportKind,
   before?: ReportQuery,
 ): ReportQuery => ({
   ...scopeOf(scope),
-  start_date: dayjs().startOf('month').format('YYYYMMDD'),
-  end_date: dayjs().format('YYYYMMDD'),
+  ...monthSoFar(),
   search: '',
   employee_status: '',
   clock_way: '',

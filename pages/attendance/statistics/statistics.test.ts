@@ -2,10 +2,20 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { toValue } from 'vue'
 import { saveFileAs } from '@/kit/files/files.ts'
+import ListPage from '@/kit/list/ListPage.vue'
+import type { PagedList } from '@/kit/list/list.ts'
 import * as api from './api.ts'
+import type { ReportQuery } from './report.ts'
 import Statistics from './Statistics.vue'
 
+/** The day that pages know of. */
+const today = await vi.hoisted(async () => (await import('vue')).shallowRef(''))
+vi.mock('@/core/time-label.ts', async (original) => ({
+  ...(await original<object>()),
+  nowUntilMidnight: () => (toValue(today), new Date()),
+}))
 vi.mock('./api.ts')
 vi.mock('@/core/message.ts', () => ({ busyMask: () => () => {}, toast: { info: vi.fn(), error: vi.fn() } }))
 vi.mock('@/kit/files/files.ts', () => ({
@@ -107,4 +117,23 @@ it('keeps the words and the days of a month when it is reset, but nothing else',
   await click('搜索')
   await (page.vm as unknown as { refresh(): Promise<void> }).refresh()
   expect(api.fetchMonthlyReport).toHaveBeenLastCalledWith(expect.objectContaining({ search: '李' }))
+})
+
+it('goes on with the calendar while it is open, unless somebody has chosen its days', async () => {
+  const { page, click } = await open()
+  const nextMorning = async (day: string) => {
+    vi.setSystemTime(`${day}T08:00`)
+    today.value = day
+    await flushPromises()
+    await click('导出报表')
+    const [{ start_date, end_date }] = vi.mocked(api.exportMonthlyReport).mock.lastCall as [ReportQuery]
+    expect(api.fetchMonthlyReport).toHaveBeenLastCalledWith(expect.objectContaining({ start_date, end_date }))
+    return [start_date, end_date]
+  }
+  expect(await nextMorning('2026-03-13')).toEqual(['20260301', '20260313'])
+  expect(await nextMorning('2026-04-01')).toEqual(['20260401', '20260401'])
+  const chosen = { start_date: '20260302', end_date: '20260401' }
+  const { list } = page.getComponent(ListPage).props() as { list: PagedList<object, object> }
+  await list.searchFor(chosen)
+  expect(await nextMorning('2026-04-02')).toEqual(Object.values(chosen))
 })
