@@ -213,6 +213,7 @@ export type Replies = [
   None<Missing<LegalHolidayDay[], typeof holidaysIn>>,
   None<Missing<typeof group.fetchAttendanceGroupList, Of<typeof attendanceGroupCalls>['list']>>,
   None<Missing<typeof group.fetchAttendanceGroupEditForm, Of<typeof attendanceGroupCalls>['edit']>>,
+  None<Missing<typeof group.fetchCycleStaffList, Of<typeof attendanceGroupCalls>['followers']>>,
   None<Missing<typeof group.fetchStaffNotAttendList, Of<typeof attendanceGroupCalls>['scopeRows']>>,
   None<Missing<group.OtherGroupMember[], Of<typeof attendanceGroupCalls>['whereabouts']>>,
   None<Missing<typeof group.fetchShiftSettingList, ShiftSettings['list']>>,

@@ -41,6 +41,10 @@ export const editAttendanceGroup = (group: SentGroup & { attendance_group_id: Id
   httpPost(`${groups}/edit`, group)
 export const deleteAttendanceGroup = (body: { attendance_group_id: Id }) => httpPost(`${groups}/delete`, body)
 
+/** Who is planned by some cycles of a group, and until when he still is once it has them no more. */
+export const fetchCycleStaffList = (query: { attendance_group_id: Id; shift_cycle_id: string }) =>
+  httpGet<{ until: string; staff: { real_name: string }[] }>(`${groups}/cycleStaffList`, query)
+
 /** What departments bring into a group; a new one has no id yet. */
 export const fetchStaffNotAttendList = (query: { attendance_group_id: Id; join_attendance_depart: string }) =>
   httpGet<ScopeDepartmentRow[]>(`${groups}/staffNotAttendList`, query)

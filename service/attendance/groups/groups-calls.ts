@@ -1,5 +1,6 @@
 import { unknown } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { endOfNextMonth } from '../../ground/days.ts'
 import { paged, paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, json, num, orNum, orText } from '../../input.ts'
@@ -147,6 +148,23 @@ export function attendanceGroupCalls(
     }),
   )
 
+  /** Who is planned by some cycles of a group, and until when he still is once it has them no more. */
+  const followers = get(
+    `${base}/cycleStaffList`,
+    { attendance_group_id: num, shift_cycle_id: ids },
+    (me, { attendance_group_id, shift_cycle_id }) => {
+      const plans = groups.plans(me)
+      const until = endOfNextMonth(service.clock.today())
+      const isHere = (group: { attendance_group_id: number }) =>
+        group.attendance_group_id === attendance_group_id
+      const staff = people
+        .colleagues(me.customer_id)
+        .filter(({ staff_id }) => shift_cycle_id.includes(plans.cycle(staff_id, attendance_group_id)))
+        .filter(({ staff_id }) => plans.groupsBetween(staff_id, until, '9999').some(isHere))
+      return { until, staff: staff.map(({ real_name }) => ({ real_name })) }
+    },
+  )
+
   const edit = get(`${base}/edit`, { attendance_group_id: num }, (me, { attendance_group_id }) => {
     const { auto_join_depart_ids: _, attendance_value, ...group } = groups.one(me, attendance_group_id)
     const overtime = rules.overtime.find(me, group.overtime_rule_id)
@@ -197,5 +215,5 @@ export function attendanceGroupCalls(
     groups.remove(me, attendance_group_id),
   )
 
-  return { scopeRows, whereabouts, list, edit }
+  return { scopeRows, whereabouts, list, followers, edit }
 }

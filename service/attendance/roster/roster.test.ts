@@ -192,10 +192,19 @@ it('stops filling months after the next when a cycle does not go on by itself an
 })
 
 it('keeps what a deleted cycle has filled, and the shifts that people are still to work', async () => {
-  const { planner, first, load, row, save, replan } = await open()
+  const { planner, own, first, load, row, save, replan } = await open()
   const shift_setting_id = cellOn(first, '2026-03-12').shift_setting_id
   const months = async () => Promise.all(['202603', '202604', '202605'].map((month) => row(month)))
   const [march, april] = await months()
+  const ending = async (shift_cycle_id: number) =>
+    (
+      await planner.get('desktop/customer.CustomerAttendanceGroup/cycleStaffList', {
+        ...own,
+        shift_cycle_id,
+      })
+    ).data as { until: string; staff: { real_name: string }[] }
+  const { until, staff } = await ending(first.shift_cycle_id)
+  expect([until, staff]).toEqual(['2026-04-30', expect.arrayContaining([{ real_name: first.real_name }])])
   // Neither the shift nor any cycle is left to the group.
   replan(({ shift_setting_ids }) => ({
     shift_cycle: [],
@@ -211,6 +220,7 @@ it('keeps what a deleted cycle has filled, and the shifts that people are still 
     april!.shift_list,
   ])
   expect(new Set(later!.shift_list.map((cell) => cell.shift_name))).toEqual(new Set(['']))
+  expect((await ending(first.shift_cycle_id)).staff).toEqual([])
 
   const { shift_name } = cellOn(first, '2026-03-12')
   expect((await load()).shift_statistics.map((one) => one.shift_name)).toContain(shift_name)
