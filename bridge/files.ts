@@ -23,7 +23,7 @@ const remoteFile = object({ url: string(), fileName: optional(string()) })
 /** How far a download that this page asked for has come; `total` is 0 when the service doesn't say. */
 export const fileProgress = push<{ url: string; received: number; total: number }>('file.progress')
 
-/** A copy with fewer bytes than `size` was cut off and is fetched anew. */
+/** A copy with fewer bytes than `size` was cut off and is fetched anew, unless somebody has saved it. */
 export const cacheFile = request<FileReply>()(
   'file.cache',
   object({ ...remoteFile.entries, size: optional(number()) }),

@@ -1,12 +1,19 @@
-import { chmod, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises'
+import { chmod, open, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { FileReply } from '../../bridge/index.ts'
-import { app } from '../../desktop/index.ts'
 import { answer } from '../answer.ts'
 import { checkWebAddress } from '../web-address.ts'
 import { localPath } from './local-path.ts'
 import { download, type Progress } from './download.ts'
 import { cacheName, isOfficeFile, pictureEndings, type CacheName } from './names.ts'
+import {
+  fileCache,
+  forgetReceived,
+  isAsReceived,
+  isReceived,
+  noteReceived,
+  wasSavedLater,
+} from './received.ts'
 
 const pictureTypes: Record<string, string> = {
   'image/jpeg': '.jpg',
@@ -24,8 +31,6 @@ const sizeOf = (path: string) =>
     (found) => (found.isFile() && found.size > 0 ? found.size : undefined),
     () => undefined,
   )
-
-const fileCache = () => join(app.getPath('userData'), 'file_cache')
 
 async function findCopy(folder: string, { stem, extension }: CacheName) {
   const extensions =
@@ -62,9 +67,6 @@ export function cacheRemoteFile(
   })
 }
 
-/** Fetched since the start. Some messages promise more bytes than their file has. */
-const whole = new Set<string>()
-
 async function fetchCopy(
   url: string,
   folder: string,
@@ -73,7 +75,12 @@ async function fetchCopy(
   onProgress?: (progress: Progress) => void,
 ): Promise<Copy> {
   const copy = await findCopy(folder, name)
-  if (copy && (copy.size >= expected || whole.has(copy.path))) return { ...copy, cached: true }
+  // Somebody may have shortened it, and some messages promise more bytes than their file has.
+  if (copy && (copy.size >= expected || isReceived(copy.path))) return { ...copy, cached: true }
+  if (copy) {
+    const beside = { ...name, stem: `${name.stem} (1)` }
+    return compare(copy, await fetchCopy(url, folder, beside, expected, onProgress))
+  }
   const fetched = await download(url, {
     target: (type) => {
       const known = name.extension && name.extension !== '.bin'
@@ -83,9 +90,23 @@ async function fetchCopy(
   })
   const { size } = fetched
   const path = name.extension ? fetched.path : await nameText(fetched.path)
-  whole.add(path)
+  await noteReceived(path)
   await protect(path)
   return { path, size, cached: false }
+}
+
+/**
+ * Of a copy that an earlier version has made, nobody knows whether it was cut off or somebody has saved it. It stays, and it
+ * counts unless it is only how the file begins.
+ */
+async function compare(copy: { path: string; size: number }, whole: Copy): Promise<Copy> {
+  if (whole.cached) return whole
+  const [old, now] = await Promise.all([readFile(copy.path), readFile(whole.path)])
+  const begins = now.subarray(0, old.length).equals(old)
+  if (begins && old.length < now.length && !(await wasSavedLater(copy.path))) return whole
+  await rm(whole.path, { force: true })
+  await noteReceived(copy.path, old.equals(now))
+  return { ...copy, cached: true }
 }
 
 /** A file without an ending ("README") gets that of a text if it is one, so that the system can open it. */
@@ -104,7 +125,7 @@ export async function protect(path: string) {
   if (isOfficeFile(path)) await chmod(path, 0o444)
 }
 
-/** Received files that could be loaded again, with their sizes. What is on its way stays out. */
+/** Received files that could be loaded again, with their sizes. What is on its way, or somebody has saved, stays out. */
 async function replaceable() {
   const { copiesToKeep } = await import('../database/index.ts')
   const kept = new Set((await copiesToKeep()).map(localPath))
@@ -113,7 +134,12 @@ async function replaceable() {
     .filter((entry) => entry.isFile() && !entry.name.endsWith('.part'))
     .map((entry) => join(entry.parentPath, entry.name))
     .filter((path) => !kept.has(path))
-  return Promise.all(paths.map(async (path) => ({ path, size: (await sizeOf(path)) ?? 0 })))
+  const untouched = await Promise.all(paths.map((path) => isAsReceived(path).catch(() => false)))
+  return Promise.all(
+    paths
+      .filter((_, index) => untouched[index])
+      .map(async (path) => ({ path, size: (await sizeOf(path)) ?? 0 })),
+  )
 }
 
 const total = (files: { size: number }[]) => files.reduce((sum, { size }) => sum + size, 0)
@@ -123,11 +149,18 @@ export const sizeOfReceivedFiles = async () => total(await replaceable())
 
 /** Deletes received pictures and files; who wants to see one again loads it again. The answer is their size. */
 export async function clearReceivedFiles(): Promise<number> {
-  const files = await replaceable()
-  for (const { path } of files) {
-    await rm(path, { force: true })
+  const deleted: { path: string; size: number }[] = []
+  for (const file of await replaceable()) {
+    try {
+      await rm(file.path, { force: true })
+      deleted.push(file)
+    } catch (error) {
+      // A program may have it open.
+      console.warn('A received file stays:', error)
+    }
     // The folder of its address, unless something else is in it.
-    if (dirname(path) !== fileCache()) await rmdir(dirname(path)).catch(() => {})
+    if (dirname(file.path) !== fileCache()) await rmdir(dirname(file.path)).catch(() => {})
   }
-  return total(files)
+  forgetReceived(deleted.map(({ path }) => path))
+  return total(deleted)
 }

@@ -1,7 +1,18 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   cacheFile,
@@ -112,6 +123,77 @@ describe('the file cache', () => {
     const { path } = await ask(page, cacheFile, { url, fileName: 'a.txt', size: 15 })
     expect(readFileSync(path!, 'utf8')).toBe('content of /cut')
     expect(await ask(page, cacheFile, { url, fileName: 'a.txt', size: 99 })).toMatchObject({ cached: true })
+  })
+
+  /** The host as it is after a restart. */
+  async function restarted() {
+    const runtime = await import('../testing/runtime.ts')
+    vi.resetModules()
+    vi.doMock('../../desktop/index.ts', () => runtime)
+    return import('./cache.ts')
+  }
+
+  it('leaves what somebody has saved there as it is, also after a restart', async () => {
+    const fetch = (name: string) => ({ url: `${site}/${name}`, fileName: `${name}.csv`, size: 20 })
+    const [shorter, equal, renamed, untouched] = await Promise.all(
+      ['shorter', 'equal', 'renamed', 'untouched'].map(
+        async (name) => (await ask(page, cacheFile, fetch(name))).path!,
+      ),
+    )
+    writeFileSync(shorter!, 'con')
+    // As fast as no person is, and as long as before.
+    writeFileSync(equal!, 'CONTENT of /equal')
+    writeFileSync(`${renamed}~`, 'content of /RENAMED')
+    renameSync(`${renamed}~`, renamed!)
+    const beside = join(dirname(untouched!), 'untouched 2.csv')
+    writeFileSync(beside, 'another version')
+
+    const { cacheRemoteFile, clearReceivedFiles, sizeOfReceivedFiles } = await restarted()
+    expect(await cacheRemoteFile(fetch('shorter'))).toMatchObject({ cached: true, path: shorter })
+    const before = await sizeOfReceivedFiles()
+    expect(await clearReceivedFiles()).toBe(before)
+    const left = [shorter, equal, renamed, untouched, beside].map((path) => existsSync(path!))
+    expect(left).toEqual([true, true, true, false, true])
+    expect(readFileSync(shorter!, 'utf8')).toBe('con')
+    // Nothing is fetched over it the next time either.
+    expect(await cacheRemoteFile(fetch('equal'))).toMatchObject({ cached: true })
+    expect(await cacheRemoteFile(fetch('untouched'))).toMatchObject({ cached: false })
+  })
+
+  /** A copy that an earlier version has made, of which nothing is written down, saved so many minutes after it came. */
+  function place(url: string, fileName: string, content: string, minutes = 0) {
+    const { folder, stem, extension } = cacheName(site + url, fileName)
+    const path = join(folders.userData, 'file_cache', folder, stem + extension)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, content)
+    const time = Date.now() / 1000 + minutes * 60
+    utimesSync(path, time, time)
+    return path
+  }
+  it.each([
+    ['/cut-off', 'content', 0, 'content of /cut-off'],
+    ['/changed', 'Content', 0, 'Content'],
+    ['/shortened', 'content', 30, 'content'],
+    // The message has promised too much.
+    ['/small', 'content of /small', 0, 'content of /small'],
+  ])('writes over no copy of an earlier version: %s', async (url, content, minutes, opened) => {
+    const old = place(url, 'a.csv', content, minutes)
+    const fetch = () => ask(page, cacheFile, { url: site + url, fileName: 'a.csv', size: 99 })
+    const { path } = await fetch()
+    expect([readFileSync(path!, 'utf8'), readFileSync(old, 'utf8')]).toEqual([opened, content])
+    expect(await fetch()).toMatchObject({ path, cached: true })
+    expect(requests).toEqual([url])
+  })
+
+  it('clears of earlier versions only what nobody can have saved', async () => {
+    const picture = place('/picture-1', 'a.png', 'x')
+    const drawnOn = place('/picture-2', 'a.png', 'x', 30)
+    const sheet = place('/sheet', 'a.csv', 'x')
+    const contract = place('/contract', 'a.docx', 'x')
+    chmodSync(contract, 0o444)
+    await ask(page, clearCache)
+    const left = [picture, drawnOn, sheet, contract].map((path) => existsSync(path))
+    expect(left).toEqual([false, true, true, false])
   })
 
   it('opens a text without an ending like any text, and only shows what could be a program', async () => {

@@ -110,7 +110,7 @@ export async function localCopyOf(file: Attachment): Promise<string | undefined>
   const { local_file_info, path, name, size } = file
   const local = normalizeLocalFilePath(local_file_info)
   const url = webAddress(path)
-  // Of a copy that was cut off there is the rest to be had.
+  // Of a copy that was cut off there is the rest to be had. The host knows those that somebody has shortened.
   const isWhole = async () => !url || !size || (await ask(statFile, local)).size >= size
   if (local && !webAddress(local) && (await exists(local)) && (await isWhole())) return local
   return url && (await ask(cacheFile, { url, fileName: name, size })).path
