@@ -11,6 +11,7 @@ import {
   textToNodes,
   toSendItems,
 } from './content.ts'
+import { createInput } from './input.ts'
 import { asWritten, detectMentionTrigger, mentionable } from './mentions.ts'
 import { keepKnown, readClipboard } from './paste.ts'
 import { chatEditorExtensions } from './schema.ts'
@@ -144,6 +145,35 @@ describe('the clipboard', () => {
     other.view.pasteHTML(html, paste)
     expect(sent(other)).toEqual(['好@李明 → 7', '[here.pdf]', ' !'])
   })
+})
+
+it('brings pictures and files along that were cut in another chat, as often as they are pasted', () => {
+  Object.assign(URL, { createObjectURL: () => 'blob:y', revokeObjectURL: () => {} })
+  function open() {
+    const input = createInput(undefined, { keydown: () => false, changed: () => {}, left: () => {} })
+    input.editor.mount(document.body.appendChild(document.createElement('div')))
+    editors.push(input.editor)
+    return input
+  }
+  const first = open()
+  first.insertFiles([new File(['x'], 'screenshot.png', { type: 'image/png' }), new File(['x'], 'a.pdf')])
+  first.editor.commands.selectAll()
+  const data = new Map<string, string>()
+  const clipboardData = { clearData: () => {}, setData: (type: string, text: string) => data.set(type, text) }
+  first.editor.view.dom.dispatchEvent(
+    Object.assign(new Event('cut', { cancelable: true }), { clipboardData }),
+  )
+  expect(first.content().segments).toEqual([])
+  first.end()
+
+  for (const pasted of [open(), open()]) {
+    // With nothing marked, nothing is copied.
+    pasted.editor.view.dom.dispatchEvent(new Event('copy'))
+    pasted.editor.view.pasteHTML(data.get('text/html')!, paste)
+    const names = pasted.content().segments.map((one) => one.type === 'file' && one.content.name)
+    expect(names).toEqual(['screenshot.png', 'a.pdf'])
+    expect(pasted.editor.getHTML()).toContain('blob:y')
+  }
 })
 
 describe('completing a mention', () => {

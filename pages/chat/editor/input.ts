@@ -20,6 +20,9 @@ interface Listeners {
 /** Time for the browser to deliver a paste that the host has asked for. */
 const PASTE_COMES_WITHIN = 50
 
+/** The files of the input from which somebody last copied or cut: they may exist nowhere else, and go to another chat. */
+let copied: ReadonlyMap<string, InputFile> = new Map()
+
 /** The text field of a chat, with the files that stand in it. */
 export function createInput(draft: InputContent | undefined, { keydown, changed, left }: Listeners) {
   // Files stay as long as the input: undoing may bring them back.
@@ -50,6 +53,11 @@ export function createInput(draft: InputContent | undefined, { keydown, changed,
     return true
   }
 
+  function copy({ state }: EditorView) {
+    if (!state.selection.empty) copied = new Map(files)
+    return false
+  }
+
   const editor = new Editor({
     element: null,
     extensions: chatEditorExtensions(),
@@ -60,8 +68,10 @@ export function createInput(draft: InputContent | undefined, { keydown, changed,
     },
     editorProps: {
       handleKeyDown: (_view, event) => keydown(event),
-      transformPasted: (slice) => keepKnown(slice, files),
+      transformPasted: (slice) => keepKnown(slice, files, (key) => copied.has(key) && keep(copied.get(key)!)),
       handleDOMEvents: {
+        copy,
+        cut: copy,
         paste(view, event) {
           const pasted = readClipboard(event.clipboardData)
           const taken = take(view, pasted)

@@ -54,15 +54,22 @@ function readItem(item: ClipboardItem) {
 }
 
 /**
- * What was copied from an input, without pictures and files that this one doesn't hold: there would be
- * nothing to send. It goes on in the line where it is pasted.
+ * What was copied from an input, without pictures and files that this one neither holds nor can `take` from there: there
+ * would be nothing to send. It goes on in the line where it is pasted.
  */
-export function keepKnown(slice: Slice, files: InputFiles): Slice {
+export function keepKnown(
+  slice: Slice,
+  files: InputFiles,
+  take: (key: string) => object | false = () => false,
+): Slice {
   const keep = (content: Fragment): Fragment =>
     Fragment.from(
-      content.content.flatMap((node) =>
-        'key' in node.attrs && !files.has(node.attrs.key as string) ? [] : node.copy(keep(node.content)),
-      ),
+      content.content.flatMap((node) => {
+        const { key } = node.attrs as { key?: string }
+        if (key === undefined || files.has(key)) return node.copy(keep(node.content))
+        const taken = take(key)
+        return taken ? node.type.create({ ...node.attrs, ...taken }) : []
+      }),
     )
   return Slice.maxOpen(keep(slice.content))
 }
