@@ -35,6 +35,8 @@ export interface HostBridge {
   saveFile(url: string, fileName?: string): Promise<FileReply>
   cacheFile(url: string, fileName?: string): Promise<FileReply>
   openFileDirectly(url: string, fileName?: string): Promise<FileReply>
+  /** Where a file lies that was dropped, pasted or chosen; empty when it has no place of its own. */
+  getPathForFile(file: File): Promise<string>
   hideMainWindow(): Promise<void>
   showMainWindow(): Promise<void>
   onDragEnter(callback: (event: unknown, items: { kind: string; type: string }[]) => void): void

@@ -19,7 +19,7 @@ import {
   type Request,
   type Screenshot,
 } from '../bridge/index.ts'
-import { contextBridge, ipcRenderer } from '../desktop/renderer.ts'
+import { contextBridge, ipcRenderer, webUtils } from '../desktop/renderer.ts'
 import { watchDrags } from './preload/drags.ts'
 import { keepEarlyPushes } from './preload/early-pushes.ts'
 
@@ -56,6 +56,7 @@ const bridge: HostBridge = {
   saveFile: (url, fileName) => ask(saveFile, { url, fileName }),
   cacheFile: (url, fileName) => ask(cacheFile, { url, fileName }),
   openFileDirectly: (url, fileName) => ask(openFile, { url, fileName }),
+  getPathForFile: webUtils.getPathForFile,
   hideMainWindow: () => ask(hideMainWindow),
   showMainWindow: () => ask(showMainWindow),
   ...drags,

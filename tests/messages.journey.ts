@@ -1,6 +1,6 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Locator, Page } from 'playwright-core'
+import type { FileChooser, Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { input, messages, session, type, write } from './chat.ts'
 import { type Client, people, Service, until } from './client.ts'
@@ -16,6 +16,14 @@ async function choose(page: Page, part: Locator, entry: string) {
 }
 const isShown = (picture: Locator) =>
   picture.evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth > 0)
+
+/** As a person does it: the page gets the file that lies there, and no copy of it. */
+async function chooseThere(chooser: FileChooser, file: string) {
+  const browser = await chooser.page().context().newCDPSession(chooser.page())
+  await chooser.element().evaluate((field) => document.head.append(field))
+  const { result } = await browser.send('Runtime.evaluate', { expression: 'document.head.lastChild' })
+  await browser.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId })
+}
 
 let [hers, his]: Client[] = []
 let she: Page, he: Page
@@ -42,11 +50,15 @@ it('sends a link, a mention, a pasted picture and a file, and the other side ope
   await input(she).locator('img').waitFor()
 
   const report = join(hers!.folder, '季度报告.txt')
-  writeFileSync(report, '一切顺利')
+  writeFileSync(report, '大多顺利')
+  // A browser compares whole seconds.
+  utimesSync(report, 1, 1)
   const chooser = she.waitForEvent('filechooser')
   await she.getByRole('button', { name: '上传文件' }).click()
-  await (await chooser).setFiles(report)
+  await chooseThere(await chooser, report)
   await input(she).getByText('季度报告.txt').waitFor()
+  // It goes out as she has saved it since.
+  writeFileSync(report, '一切顺利')
 
   // What was typed stays while another chat is open.
   await session(she, '王子轩').click()

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { clearTray, diagnosticEvent, signedOut, stopFlash } from '@bridge'
+import { clearTray, diagnosticEvent, readFile, signedOut, statFile, stopFlash } from '@bridge'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { alert, toast } from './message.ts'
 import { failureText, httpCreate, httpGet, httpPost, sessionIn, switchInWords } from './http.ts'
@@ -54,6 +54,28 @@ it('sends what it is given, and the token only when there is one', async () => {
   expect(limit).toHaveBeenLastCalledWith(600_000)
   expect(request.init.body).toBe(form)
   expect(request.init.headers.has('Content-Type')).toBe(false)
+})
+
+it('sends a file as somebody has saved it since it was chosen, and says so when it is gone', async () => {
+  serve({ code: 200, msg: '', data: 1 })
+
+  window.hostBridge!.getPathForFile = async () => '/home/li/a.xlsx'
+  host.answer(statFile, () => ({ size: 3, isFile: true, isDirectory: false, mtime: 1, ctime: 1 }))
+  host.answer(readFile, () => ({ success: true, content: btoa('new') }))
+  const chosen = new File(['old'], 'a.xlsx')
+  vi.spyOn(chosen, 'slice').mockImplementation(() => {
+    throw new DOMException('', 'NotReadableError')
+  })
+  const form = new FormData()
+  form.append('name', '')
+  form.append('file', chosen)
+  await httpPost('x', form)
+  const sent = request.init.body as FormData
+  expect([sent.get('name'), await (sent.get('file') as File).text()]).toEqual(['', 'new'])
+
+  host.answer(readFile, () => ({ success: false }))
+  const reason = await httpPost('x', form).catch((error: unknown) => error)
+  expect(failureText(reason)).toBe('文件已被修改、移动或删除，请重新添加')
 })
 
 describe('replies', () => {

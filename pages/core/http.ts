@@ -2,6 +2,7 @@ import { toast } from './message.ts'
 import type { Sources } from './news.ts'
 import { isOffline, isOutOfReach, serviceIsBack, Unreachable } from './comeback.ts'
 import { envConfig } from './endpoints.ts'
+import { FILE_GONE, isReadable, readAgain } from './files.ts'
 import { carriedOut, numbered } from './repeats.ts'
 import {
   handleCancelled,
@@ -157,7 +158,7 @@ const summary = ({ url, method }: Call) => ({ url, method, baseURL: base })
 async function request(call: Call, query: string, body?: object): Promise<unknown> {
   const usual = body instanceof FormData ? FORM_TIMEOUT : TIMEOUT
   const { isBlob, isDownload, responseType, timeout = usual } = call.options
-  const sent = content(body)
+  const sent = content(body instanceof FormData ? await withFiles(body) : body)
   let httpStatus: number | undefined
   let failed: Partial<ServiceReply> | undefined
   let reply: ServiceReply
@@ -190,6 +191,23 @@ async function request(call: Call, query: string, body?: object): Promise<unknow
   if (reply?.code === 200) carriedOut(call.method, call.url)
   if (reply?.code === 200 || reply?.code === 422) return reply
   throw refuse(call, reply)
+}
+
+/** The form with its files as they are by now: people go on working in them while they fill it in. */
+async function withFiles(form: FormData) {
+  const parts = await Promise.all(
+    [...form].map(async ([name, value]) => {
+      const isThere = typeof value === 'string' || (await isReadable(value))
+      return { name, value, now: isThere ? value : await readAgain(value) }
+    }),
+  )
+  if (parts.every(({ value, now }) => value === now)) return form
+  const fresh = new FormData()
+  for (const { name, now } of parts) {
+    if (now === undefined) throw new Error(FILE_GONE)
+    fresh.append(name, now)
+  }
+  return fresh
 }
 
 function content(body?: object) {

@@ -4,6 +4,8 @@ import { createOutbox, type OutboxPorts, type SendQueueEntry } from './outbox.ts
 import { type ChatMessage, type InputFile, MessageSendStatus, type OutgoingMessage } from '../types.ts'
 
 vi.mock('@/core/http.ts', () => ({ failureText: () => '失败', isReply: () => false }))
+const disk = vi.hoisted(() => ({ now: undefined as File | undefined }))
+vi.mock('@/core/files.ts', async (load) => ({ ...(await load<object>()), readAgain: async () => disk.now }))
 
 /** A service that can go away and refuse, and remembers what it took. */
 function serve() {
@@ -28,6 +30,7 @@ function serve() {
     },
     store: {
       load: async () => [...stored.values()],
+      file: async (id) => stored.get(id)?.file,
       put: async (entry) => void stored.set(entry.message.request_id, entry),
       delete: async (id) => void stored.delete(id),
     },
@@ -166,8 +169,10 @@ describe('a message on its way', () => {
     expect(house.service.taken.map((one) => one.content)).toEqual(['after it'])
 
     house.service.storage = true
+    const forget = vi.spyOn(house.ports.store, 'delete')
     house.outbox.retry(lost)
     await settled()
+    expect(forget).not.toHaveBeenCalled()
     expect(house.service.taken.at(-1)!.request_id).toBe(lost)
   })
 
@@ -190,6 +195,44 @@ describe('a message on its way', () => {
       send_status_msg: '文件未能保留，请重新添加',
     })
     expect(house.service.taken.map((one) => one.content)).toEqual(['after it'])
+  })
+
+  test.each([
+    ['as it is by now where somebody has saved it before', 'before', 'new.pdf', 'new.pdf'],
+    ['as it was where somebody has saved it since', 'since', 'new.pdf', 'old.pdf'],
+    ['never where it is gone, which is said at once', 'before', undefined, undefined],
+  ])('takes its file along %s', async (_what, saved, now, sent) => {
+    const house = serve()
+    const { store } = house.ports
+    disk.now = now ? file(now) : undefined
+    /** What the browser still has of it. */
+    const chosen = Object.assign(file('old.pdf'), {
+      slice: () => ({ arrayBuffer: () => Promise.reject(new DOMException('', 'NotReadableError')) }),
+    }) as unknown as InputFile
+    const put = store.put
+    store.put = async (entry) => {
+      if (entry.file !== chosen) return put(entry)
+      if (saved === 'before') throw new DOMException('', 'DataError')
+      return put({ ...entry, file: file('old.pdf') })
+    }
+    house.service.up = false
+    const write = writer(house)
+    write('one')
+    write('', 7, chosen)
+    write('after it')
+    await settled()
+    const [, waiting] = house.outbox.of(7)
+    expect(waiting).toMatchObject(
+      sent ? { waiting: true, unkept: false } : { send_status_msg: '文件已被修改、移动或删除，请重新添加' },
+    )
+
+    house.service.up = true
+    house.outbox.wake()
+    await settled()
+    const taken = house.service.taken.map((one) =>
+      one.type === 1 ? one.content : (JSON.parse(one.file_info as string) as { name: string }).name,
+    )
+    expect(taken).toEqual(['one', ...(sent ? [sent] : []), 'after it'])
   })
 
   test('is kept as soon as the disk has room again, and says until then that it is not', async () => {

@@ -1,4 +1,5 @@
 import type { Id } from '@bridge'
+import { FILE_GONE, isReadable, readAgain } from '@/core/files.ts'
 import { failureText, isReply, type ServiceReply } from '@/core/http.ts'
 import {
   type ChatMessage,
@@ -8,6 +9,7 @@ import {
   MessageType,
   type OutgoingMessage,
 } from '../types.ts'
+import { withPreview } from './send-queue.ts'
 
 /** A message on its way, as the screen shows it, with the file that it carries. */
 export interface SendQueueEntry {
@@ -23,6 +25,7 @@ export interface SendQueueEntry {
 /** Where the queue outlives the page. */
 export interface SendQueueStore {
   load(): Promise<SendQueueEntry[]>
+  file(request_id: string): Promise<InputFile | undefined>
   put(entry: SendQueueEntry): Promise<void>
   delete(request_id: string): Promise<void>
 }
@@ -88,6 +91,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
       await (entry ? store.put(entry) : store.delete(id))
       if (unkept.delete(id)) changed()
     } catch (error) {
+      if (await renew(id)) return
       if (!unkept.has(id)) console.warn('保存待发送消息失败:', error)
       unkept.add(id)
       changed()
@@ -96,6 +100,24 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
         unkept.forEach(keep)
       }, KEEP_AGAIN)
     }
+  }
+  /** A file that can't be read any more goes out as it was kept, else as it is by now. False: it can be read. */
+  function renew(id: string) {
+    const running = renewals.get(id) ?? renewOnce(id).finally(() => renewals.delete(id))
+    renewals.set(id, running)
+    return running
+  }
+  const renewals = new Map<string, Promise<boolean>>()
+  async function renewOnce(id: string) {
+    const { file: old, uploaded } = find(id) ?? {}
+    if (!old || uploaded || (await isReadable(old))) return false
+    const kept = await store.file(id).catch(() => undefined)
+    const file = kept && (await isReadable(kept)) ? kept : await readAgain(old)
+    const entry = find(id)
+    if (entry?.file !== old) return true
+    if (file) put(withPreview({ ...entry, file }))
+    else put({ ...mark(entry, MessageSendStatus.FAILED, FILE_GONE), file: undefined })
+    return true
   }
   const mark = (entry: SendQueueEntry, send_status: MessageSendStatus, send_status_msg?: string) => ({
     ...entry,
@@ -143,6 +165,7 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
       if (entry.message.type !== MessageType.text && !entry.uploaded) {
         // The client was ended while the file was being written down.
         if (!entry.file) return refuse(id, '文件未能保留，请重新添加')
+        if (await renew(id)) return true
         const { code, msg, info } = await upload(entry.file)
         if (code === NO_ROOM) return refuse(id, msg)
         if (code !== 200 || !info) return (await reached()) && breaks(id, msg)
@@ -232,7 +255,8 @@ export function createOutbox({ check, post, upload, store, ping, changed, lost }
     retry(request_id: string | undefined) {
       const entry = find(request_id)
       if (entry?.message.send_status !== MessageSendStatus.FAILED) return
-      drop(entry)
+      // It goes to the end, and what was kept of its file stays.
+      entries = entries.filter((one) => one !== entry)
       put(mark(entry, MessageSendStatus.SENDING))
       void run(groupOf(entry))
     },

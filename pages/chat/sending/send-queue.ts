@@ -62,6 +62,7 @@ export function openSendQueue(account: Id): SendQueueStore {
         .sort((a, b) => timeOf(a) - timeOf(b))
         .map(withPreview)
     },
+    file: (request_id) => run<InputFile | undefined>('files', 'readonly', (all) => all.get(request_id)),
     async put({ file, ...entry }) {
       const id = entry.message.request_id
       const kept = run('parcels', 'readwrite', (all) => all.put(entry, id))
@@ -84,7 +85,7 @@ export function openSendQueue(account: Id): SendQueueStore {
 const timeOf = ({ message }: SendQueueEntry) => Number(message.request_id.split('_').pop())
 
 /** An object URL ends with the page that made it. */
-const withPreview = (entry: SendQueueEntry): SendQueueEntry =>
+export const withPreview = (entry: SendQueueEntry): SendQueueEntry =>
   entry.file && entry.message.preview
     ? { ...entry, message: { ...entry.message, preview: URL.createObjectURL(entry.file) } }
     : entry
