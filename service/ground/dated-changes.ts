@@ -106,6 +106,18 @@ export function datedChanges<F extends object>({ service }: Pick<House, 'service
       for (const { about } of undone) tell(me, about)
       return undone.map(read)
     },
+    /** What is known already counts on other days than was thought; nothing is said anew by that. */
+    redate({ customer_id }: Reader, about: number, daysOf: (one: Change) => Pick<Change, 'from' | 'until'>) {
+      const move = db.prepare(
+        `UPDATE ${table} SET "from" = @from, until = @until WHERE change_id = @change_id`,
+      )
+      db.prepare<[number, number], Row & { change_id: number }>(
+        `SELECT change_id, ${rows} FROM ${table} WHERE customer_id = ? AND about = ?`,
+      )
+        .all(customer_id, about)
+        .forEach(({ change_id, ...row }) => move.run({ change_id, ...daysOf(read(row)) }))
+      tell({ customer_id }, about)
+    },
     /** Whatever has counted or was to count ends with that day: he begins anew. */
     end(me: Reader, about: number, until: string) {
       db.prepare(

@@ -70,3 +70,58 @@ it('keeps what is said of somebody before his first day, also when he moves late
   for (const day of ['2026-03-25', '2026-03-28', '2026-03-30']) house.to(day)
   expect(house.people.staff(staff_id)).toMatchObject({ depart_id: elsewhere, staff_status: 53 })
 })
+
+it.each<[string, string, string[]]>([
+  ['was mistyped and put right', '2026-03-02', ['2026-05-02', '2026-03-02']],
+  ['comes earlier than planned', '2026-03-20', ['2026-03-16']],
+  ['is put off, and comes earlier after all', '2026-03-20', ['2026-04-01', '2026-03-16']],
+])('moves somebody whose first day %s, and nothing else changes with that', async (_, entry_time, days) => {
+  const { house, home, there, elsewhere, on, done } = open()
+  const person = { real_name: '江晚晴', mobile: '13900000004', id_card_type: 4, entry_time }
+  const probation = { employee_status: 52, probation_type: 72, to_formal_time: '2026-06-30' }
+  const { staff_id } = await done('Staff/add', { ...person, ...probation, depart_id: home })
+  house.to('2026-03-12')
+  await done('StaffTurnRegular/handleInduction', { staff_id, depart_id: home, to_formal_time: '2026-05-20' })
+  await done('Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id: elsewhere })
+  const file = async () =>
+    ((await house.as(5).get('desktop/hr.Staff/info', { type: 1, staff_id })).data as { info: object }).info
+  for (const [at, entry_time] of days.entries()) {
+    const to_formal_time = at < days.length - 1 ? '2026-08-02' : '2026-05-20'
+    await done('Staff/modify', { ...(await file()), method: 2, staff_id, entry_time, to_formal_time })
+  }
+  house.to('2026-03-17')
+  const move = { staff_id, abnormal_type: 81, date: '2026-03-18', change_department: there }
+  await done('StaffAbnormalRecord/handleAbnormal', move)
+  expect(on(staff_id, '2026-03-17', '2026-03-18', '2026-03-20', '2026-04-01', '2026-05-02')).toEqual([
+    ...[elsewhere, there, there, there, there],
+  ])
+  house.to('2026-05-04')
+  await done('StaffAbnormalRecord/handleAbnormal', { ...move, date: '2026-05-04', change_department: home })
+  expect(await file()).toMatchObject({ depart_id: home, employee_status: 52, to_formal_time: '2026-05-20' })
+})
+
+it('has somebody where he began on all days since then, also when he did so earlier than was known', async () => {
+  const { house, home, there, elsewhere, on, done } = open()
+  const person = { real_name: '江晚晴', mobile: '13900000004', id_card_type: 4 }
+  const { staff_id } = await done('Staff/add', { ...person, entry_time: '2026-03-09', depart_id: home })
+  house.to('2026-03-12')
+  const move = { staff_id, abnormal_type: 81, date: '2026-03-12', change_department: there }
+  await done('StaffAbnormalRecord/handleAbnormal', move)
+  house.people.changeStaff(staff_id, { entry_date: '2026-03-02' })
+  expect(on(staff_id, '2026-03-01', '2026-03-02', '2026-03-12')).toEqual([undefined, home, there])
+
+  house.to('2026-03-13')
+  house.people.leave(staff_id)
+  house.to('2026-03-20')
+  const back = { ...person, depart_id: elsewhere, employee_status1: 52, entry_time: '2026-03-20' }
+  await done('StaffDimission/backToJob', { ...back, staff_id })
+  for (const [entry_date, then] of [
+    ['2026-03-16', elsewhere],
+    ['2026-03-20', undefined],
+  ] as const) {
+    house.people.changeStaff(staff_id, { entry_date })
+    expect(on(staff_id, '2026-03-12', '2026-03-13', '2026-03-16', '2026-03-20')).toEqual([
+      ...[there, undefined, then, elsewhere],
+    ])
+  }
+})

@@ -1,5 +1,5 @@
 import { type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
-import { dayAfter, dayBefore } from '../ground/days.ts'
+import { dayAfter, dayBefore, isDay } from '../ground/days.ts'
 import { event } from '../ground/events.ts'
 import { only } from '../ground/fields.ts'
 import type { House } from '../house.ts'
@@ -99,6 +99,22 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
     const { staff_id: about, entry_date: from } = staff
     changes.add(staff, { about, from, change: { ...standingOf(staff), ...changes.on(staff, about, from) } })
     changes.end(staff, about, dayBefore(day))
+  })
+
+  /** Whether it was said of him as he is, or planned for a day of its own; his file tells at once when he becomes regular. */
+  const isSaid = ({ until, change, cause }: DatedChange<Standing>) =>
+    !until && (!cause || fieldsOf(change).every((name) => name === 'to_formal_time'))
+  // What was said of his first day goes along with it, and his former time here ends when this one begins.
+  people.firstDayChanged((staff, before) => {
+    const { staff_id, entry_date: first } = staff
+    if (!isDay(first)) return
+    const begun = changes.of(staff, staff_id).find(isSaid)?.from
+    changes.redate(staff, staff_id, (one) => {
+      const { from, until } = one
+      if (until) return { from, until: from < first && dayAfter(until) === before ? dayBefore(first) : until }
+      const since = from === begun ? first : presentDay(staff)
+      return { from: isSaid(one) && since < from ? since : from, until }
+    })
   })
 
   /** All that is known of somebody's days, by his changes. */
