@@ -106,7 +106,8 @@ export function openChangeRecords(house: House, known: PeopleKnown) {
   /** How he stood without it when it came, or will. */
   function before(me: Reader, { staff_id, staff_abnormal_record_id: id, date }: Change) {
     const all = standings.of({ ...me, staff_id })
-    const at = all.findIndex(({ cause }) => cause === id)
+    // Something of it may be told before its day, or count anew later.
+    const at = all.findIndex(({ cause, from }) => cause === id && from === date)
     return standing(all.slice(0, Math.max(at, 0)), date)
   }
   /** From where to where he moves. What has changed before it since it was written down has changed that as well. */

@@ -196,6 +196,23 @@ it('makes somebody regular wherever he works by then, whatever the form has show
   }
 })
 
+it('says where somebody comes from who is moved before he becomes regular, or was so long ago', async () => {
+  const { house, people, staff_id, there, move, becomeRegular, changes, to } = open()
+  people.changeStaff(staff_id, { staff_status: PROBATION })
+  await becomeRegular('2026-04-10')
+  await move(TRANSFER, '2026-03-12', { change_department: there })
+  const said = async () =>
+    (await changes()).map((one) => `${one.original_depart_name} ${one.change_depart_name}`)
+  const [moved, stays] = ['客户服务部 研发中心', '研发中心 研发中心']
+  expect(await said()).toEqual([moved, stays])
+  to('2026-04-10')
+  expect(await said()).toEqual([moved, stays])
+  // It is written down late, and counts on its day and again from today on.
+  const { depart_id: change_department, depart_name: late } = people.staff(house.as(22).staff_id)!
+  await move(TRANSFER, '2026-03-11', { change_department })
+  expect(await said()).toEqual([`客户服务部 ${late}`, `${late} 研发中心`, expect.any(String)])
+})
+
 it('pays who is leaving as what he is, when it is taken back that he had become regular', async () => {
   const { house, people, staff_id, about, ask, decide, wayBack, resign, stay } = open()
   people.changeStaff(staff_id, { staff_status: PROBATION })
