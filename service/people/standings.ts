@@ -103,9 +103,9 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
 
   /** Whether it was said of him as he is, or planned for a day of its own; his file tells at once when he becomes regular. */
   const isSaid = ({ until, change, cause }: DatedChange<Standing>) =>
-    !until && (!cause || fieldsOf(change).every((name) => name === 'to_formal_time'))
-  // What was said of his first day goes along with it, and his former time here ends when this one begins.
-  people.firstDayChanged((staff, before) => {
+    !until && (!cause || fieldsOf(change).join() === 'to_formal_time')
+  /** What was said of his first day goes along with it, and his former time here ends when this one begins. */
+  function begins(staff: Staff, before = staff.entry_date) {
     const { staff_id, entry_date: first } = staff
     if (!isDay(first)) return
     const begun = changes.of(staff, staff_id).find(isSaid)?.from
@@ -115,7 +115,8 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       const since = from === begun ? first : presentDay(staff)
       return { from: isSaid(one) && since < from ? since : from, until }
     })
-  })
+  }
+  people.firstDayChanged(begins)
 
   /** All that is known of somebody's days, by his changes. */
   function courseOf(staff: Staff, his: readonly DatedChange<Standing>[]) {
@@ -169,6 +170,7 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
       return (staff: Staff, day: string) => course(staff).on(day)
     },
     changed,
+    begins,
     enter,
     write,
     note,

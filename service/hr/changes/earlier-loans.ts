@@ -1,5 +1,4 @@
 import { only } from '../../ground/fields.ts'
-import type { SchemaStep } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
 import type { Staff } from '../../people/directory.ts'
 import type { Standing } from '../../people/standings.ts'
@@ -7,25 +6,24 @@ import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { type Fields, TRANSFER } from './change-records.ts'
 
 /** Puts right what became of people who were moved for good while they were lent out, when their plans were taken over. */
-export function earlierLoans(
-  { service, people, standings, attendance }: House,
-  due: (day: string, id: number, customer_id: number) => void,
-): SchemaStep[] {
+export function earlierLoans({ service, people, standings, attendance }: House) {
   const { db, clock } = service
 
   /** A move held only what it changed from one day to the next, and so nothing of what he had for a time already. */
   function completeMoves() {
     const moves = db
-      .prepare<[], { id: number; customer_id: number; written: string; data: string }>(
-        `SELECT id, customer_id, date(create_time) AS written, data FROM personnel_changes
+      .prepare<[], { id: number; written: string; data: string }>(
+        `SELECT id, date(create_time) AS written, data FROM personnel_changes
          WHERE data ->> 'state' IN ('asked', 'set') AND data ->> 'end_date' = ''`,
       )
       .all()
-    for (const { id, customer_id, written, data } of moves) {
+    for (const { id, written, data } of moves) {
       const { staff_id, abnormal_type, state, date, ...one } = JSON.parse(data) as Fields
       const [was, becomes] = [one.was, one.becomes] as Partial<Standing>[]
       const staff = people.staff(staff_id)
-      if (!staff || (abnormal_type !== TRANSFER && was?.depart_id === becomes?.depart_id)) continue
+      // What ended because somebody left was no loan.
+      if (!staff || date < staff.entry_date) continue
+      if (abnormal_type !== TRANSFER && was?.depart_id === becomes?.depart_id) continue
       const his = standings.of(staff)
       const isAsked = state === 'asked'
       const changes = isAsked
@@ -41,23 +39,26 @@ export function earlierLoans(
         db.prepare(
           `UPDATE personnel_changes SET data = json_set(data, '$.change', json_patch(data -> '$.change', ?)) WHERE id = ?`,
         ).run(JSON.stringify(change), id)
-      else {
-        standings.write(staff, { from: date, change, cause: id }, {})
-        if (date <= clock.today()) due(clock.today(), id, customer_id)
-      }
+      else standings.write(staff, { from: date, change, cause: id }, {})
     }
   }
 
-  /** Who stayed where he had been lent to has attended at home again since. */
+  /** Who was moved for good before a loan was over has attended at home again since. */
   function attendThere(staff: Staff) {
     const today = clock.today()
     const departOn = (day: string) => standings.on(staff, day)?.depart_id
-    for (const { until, change } of standings.of(staff)) {
-      if (!until || until >= today || departOn(dayAfter(until)) !== change.depart_id) continue
+    const his = standings.of(staff)
+    for (const { until, cause } of his) {
+      if (!until || until >= today) continue
+      const back = dayAfter(until)
+      const isMoved = his.some(
+        (one) => !one.until && one.cause > cause && one.from <= back && 'depart_id' in one.change,
+      )
+      if (!isMoved) continue
       const gone = standings
         .turns(staff)
-        .find((day) => day > until && day <= today && departOn(day) !== change.depart_id)
-      if (gone) standings.changed.tell(staff.staff_id, dayAfter(until), dayBefore(gone))
+        .find((day) => day > back && day <= today && departOn(day) !== departOn(back))
+      if (gone) standings.changed.tell(staff.staff_id, back, dayBefore(gone))
       else attendance.groups.place(staff)
     }
   }
@@ -67,5 +68,5 @@ export function earlierLoans(
     () => {
       for (const { customer_id } of people.companies()) people.colleagues(customer_id).forEach(attendThere)
     },
-  ]
+  ] as const
 }

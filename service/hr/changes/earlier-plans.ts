@@ -1,11 +1,12 @@
 import { standing } from '../../ground/dated-changes.ts'
-import { only } from '../../ground/fields.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { hasTable, type SchemaStep } from '../../ground/steps.ts'
 import type { House } from '../../house.ts'
-import { LEFT } from '../../people/directory.ts'
-import type { Standing } from '../../people/standings.ts'
-import { addDays } from '../../ground/days.ts'
+import { isStaying, LEFT } from '../../people/directory.ts'
+import { type Standing, standingOf } from '../../people/standings.ts'
+import { addDays, dayBefore } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
+import { PLACE } from './change-records.ts'
 
 /** What was to change about somebody, as it was kept until it was laid over what else is known of him. */
 interface Plan {
@@ -130,5 +131,36 @@ export const earlierRecords =
     for (const { id, date, ...whose } of records) {
       const its = standings.of(whose).filter(({ cause, from }) => cause === id && from === date)
       if (its.length) write.run(JSON.stringify(standing(its, date)), id)
+    }
+  }
+
+/**
+ * What people's records say is so, and stays so when something else changes. Where only plans were known, nobody had
+ * written down what was put right by hand since; and what was said of a first day stayed behind when that came forward.
+ */
+export const asRecorded =
+  ({ service: { db, clock }, people, standings }: House, { files }: Employees): SchemaStep =>
+  () => {
+    const overdue = db
+      .prepare<[string, number], string | null>(
+        `SELECT min(date(due)) FROM due_jobs JOIN personnel_changes ON id = about ->> 'id'
+         WHERE name = 'planned change' AND due <= ? AND data ->> 'staff_id' = ?`,
+      )
+      .pluck()
+    for (const staff_id of db.prepare<[], number>('SELECT DISTINCT about FROM standings').pluck().all()) {
+      const staff = people.staff(staff_id)
+      const file = staff && files.all(staff, { staff_id })[0]
+      if (!file) continue
+      standings.begins(staff)
+      const { staff_status, entry_date } = staff
+      // What came due while the service was off, or once he had left, hasn't reached his record.
+      const missed = staff_status === LEFT ? file.dimission_time : overdue.get(clock.today(), staff_id)
+      const from = missed && missed > entry_date ? dayBefore(missed) : standings.presentDay(staff)
+      const told = isStaying(staff_status) ? [...PLACE, 'to_formal_time'] : PLACE
+      const now: Partial<Standing> = { ...standingOf(staff), ...only(file, told) }
+      const otherOn = (day: string) => changedIn(now, { ...now, ...standings.known(staff, day) })
+      const stillOther = otherOn(standings.presentDay(staff))
+      const others = otherOn(from).filter((name) => stillOther.includes(name))
+      if (others.length) standings.enter(staff, { from, change: only(now, others) }, {})
     }
   }

@@ -20,7 +20,7 @@ import {
   TRANSFER,
 } from './change-records.ts'
 import { earlierLoans } from './earlier-loans.ts'
-import { earlierPlans, earlierRecords } from './earlier-plans.ts'
+import { asRecorded, earlierPlans, earlierRecords } from './earlier-plans.ts'
 
 type Reader = Pick<Member, 'staff_id' | 'customer_id'>
 
@@ -207,14 +207,17 @@ export function openJobChanges(
     }))
       if (date >= staff.entry_date) store.change(staff, { staff_abnormal_record_id, state: 'off' })
   })
-  const dueOn = (day: string, id: number, customer_id: number) => due.at(day, { id, customer_id })
+  const [completeMoves, attendWhereMoved] = earlierLoans(house)
   service.steps('planned changes', [
-    ...earlierPlans(house, { employees, due: dueOn }),
-    ...earlierLoans(house, dueOn),
+    ...earlierPlans(house, { employees, due: (day, id, customer_id) => due.at(day, { id, customer_id }) }),
+    completeMoves,
+    attendWhereMoved,
     // Whether somebody was regular had the name of a state that can also be leaving or gone.
     inItsOwnName('standings', 'change', '$'),
     inItsOwnName('personnel_changes', 'data', '$.change'),
     earlierRecords(house),
+    asRecorded(house, employees),
+    attendWhereMoved,
   ])
 
   /** Who works elsewhere for a time today, and where. */

@@ -432,7 +432,7 @@ it.each([
   await before.done('Staff/modify', { ...info, method: 2, employee_status: PROBATION })
   await before.becomeRegular('2026-03-20')
   before.house.service.db.exec(`${asBefore('standings', 'change', '$')}; ${records};
-    UPDATE schema_steps SET seen = seen - 3 WHERE module = 'planned changes'`)
+    UPDATE schema_steps SET seen = 6 WHERE module = 'planned changes'`)
   before.house.close()
 
   const { house, about, to, changes, done } = open(27, { data })
@@ -517,3 +517,115 @@ it.each(['kept each plan by itself', 'was taken over from such a one'])(
     after.house.close()
   },
 )
+
+type Company = ReturnType<typeof open>
+const putBackByHand = async ({ staff_id, home, there, move, done, to }: Company) => {
+  await move(TRANSFER, '2026-02-02', { change_department: there })
+  to('2026-03-02')
+  await done('Staff/batchUpdateDepart', { staff_id: [staff_id], depart_id: home })
+}
+/** The first version wrote down only what was planned. */
+const ONLY_PLANS = `DELETE FROM standings WHERE cause = 0 AND "from" = '2026-03-02'; UPDATE schema_steps SET seen = 9`
+it.each<[string, (company: Company) => Promise<unknown>, string]>([
+  ['was put back by hand after a move', putBackByHand, ONLY_PLANS],
+  [
+    'was put back by hand, and is to move on a day on which the service is off',
+    async (company) => {
+      await putBackByHand(company)
+      const { depart_id } = company.people.staff(company.house.as(22).staff_id)!
+      await company.move(TRANSFER, '2026-03-10', { change_department: depart_id })
+    },
+    ONLY_PLANS,
+  ],
+  [
+    'was put back by hand, and has left',
+    async (company) => {
+      await putBackByHand(company)
+      await company.resign({ expect_dimission_date: '2026-03-04' })
+      company.to('2026-03-04')
+    },
+    ONLY_PLANS,
+  ],
+  [
+    'was put back on probation by hand',
+    async ({ people, personnel, staff_id, becomeRegular, done, to }) => {
+      people.changeStaff(staff_id, { staff_status: PROBATION })
+      await becomeRegular('2026-02-02')
+      to('2026-03-02')
+      const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+      const again = { employee_status: PROBATION, to_formal_time: '2026-06-02' }
+      await done('Staff/modify', { ...(data as { info: object }).info, method: 2, ...again })
+    },
+    ONLY_PLANS,
+  ],
+  [
+    'had another first day for a moment',
+    ({ staff_id, home, move }) => move(TRANSFER, '2026-02-02', { staff_id, change_department: home }),
+    `INSERT INTO standings (customer_id, about, "from", until, "change", cause)
+       SELECT customer_id, about, '2026-04-02', '', '{"depart_id":1}', 0 FROM standings LIMIT 1;
+     UPDATE schema_steps SET seen = 9`,
+  ],
+  [
+    'got another post, left and came back elsewhere',
+    async ({ people, about, there, move, resign, done, to }) => {
+      await move(PROMOTION, '2026-02-02', { abnormal_type: TRANSFER, change_post: people.post(1001, '顾问') })
+      await resign({ expect_dimission_date: '2026-02-09' })
+      to('2026-03-02')
+      const { real_name, mobile } = about()
+      const again = { employee_status1: PROBATION, entry_time: '2026-03-02', depart_id: there }
+      await done('StaffDimission/backToJob', { real_name, mobile, ...again })
+    },
+    'UPDATE schema_steps SET seen = 4',
+  ],
+  [
+    'was moved before a loan began',
+    async ({ there, house, people, move, to }) => {
+      const { depart_id } = people.staff(house.as(22).staff_id)!
+      await move(SECONDMENT, '2026-02-09', { change_department: depart_id, end_date: '2026-02-10' })
+      await move(TRANSFER, '2026-02-03', { change_department: there })
+      for (const day of ['2026-02-03', '2026-02-09', '2026-02-11']) to(day)
+    },
+    // The loan was taken over before the move.
+    `INSERT OR REPLACE INTO attendance_members SELECT staff_id, '2026-02-11', attendance_group_id, depart_id, '', ''
+       FROM attendance_members WHERE staff_id = (SELECT about FROM standings LIMIT 1) AND from_date < '2026-02-03';
+     UPDATE schema_steps SET seen = 4`,
+  ],
+])('leaves who %s as he is when the service is updated', async (_, live, earlier) => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-update-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const [untouched, before] = [open(), open(27, { data })]
+  for (const company of [untouched, before]) {
+    company.to('2026-02-02')
+    await live(company)
+  }
+  before.house.service.db.exec(`${earlier} WHERE module = 'planned changes'`)
+  before.house.close()
+
+  /** How he is once something else has been planned and taken back; who had left comes back. */
+  const { staff_id } = before
+  const later = async ({ house, people, personnel, move, done, changes, to }: Company) => {
+    to('2026-03-11', '10:00')
+    if (people.staff(staff_id)!.staff_status === LEFT)
+      await done('StaffDimission/cancelDimission', { staff_id, employee_status: REGULAR })
+    const { depart_id: change_department } = people.staff(staff_id)!
+    await move(PROMOTION, '2026-06-01', {
+      staff_id,
+      change_department,
+      change_post: people.post(1001, '客服主管'),
+    })
+    const [{ staff_abnormal_record_id } = {}] = await changes()
+    await done('StaffAbnormalRecord/revoke', { staff_abnormal_record_id })
+    const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+    const { depart_id, post_id, employee_status, to_formal_time } = (
+      data as { info: Record<string, unknown> }
+    ).info
+    const plans = house.attendance.groups.plans(people.staff(staff_id)!)
+    const groups = ['2026-02-12', '2026-03-11', '2026-04-03'].map(
+      (day) => plans.group(staff_id, day)?.attendance_group_name,
+    )
+    return { depart_id, post_id, employee_status, to_formal_time, groups }
+  }
+  const updated = open(26, { data })
+  expect(await later(updated)).toEqual(await later(untouched))
+  updated.house.close()
+})
