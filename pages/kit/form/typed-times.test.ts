@@ -1,19 +1,42 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest'
-import { readTypedTimes } from './typed-times.ts'
+import { expect, it, vi } from 'vitest'
+import { hasUnread, readTypedTimes } from './typed-times.ts'
 
 readTypedTimes()
 
-it.each([
-  ['time', '0930', '09:30'],
-  ['time', '0930:15', '09:30'],
-  ['datetime', '2027-01-09 0930', '2027-01-09 09:30'],
-  ['datetime', '2027', '2027'],
-  ['date', '2027', '2027'],
-])('reads in a field for a %s what is typed as %s', (kind, typed, read) => {
-  document.body.innerHTML = `<div class="el-date-editor--${kind}"><input /></div>`
+/** Writes in a field, and says how it then stands there and what its calendar has last been told. */
+function write(kind: string, text: string) {
+  document.body.innerHTML = `<form><div class="el-date-editor el-date-editor--${kind}"><input /></div></form>`
   const field = document.querySelector('input')!
-  field.value = typed
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-  expect(field.value).toBe(read)
+  const told: string[] = []
+  field.addEventListener('input', () => told.push(field.value))
+  const tell = (type: string) => field.dispatchEvent(new Event(type, { bubbles: true }))
+  field.value = text
+  tell('input')
+  return { field, told, tell }
+}
+
+it.each([
+  ['time', '930', '09:30'],
+  ['datetime', '2027-01-09 0930', '2027-01-09 09:30:00'],
+  ['daterange', '2027年1月9日', '2027-01-09'],
+  ['month', '2027年1月', '2027-01'],
+])('hands to the calendar of a %s what was meant by %s, once it is written', (kind, text, meant) => {
+  const { field, told, tell } = write(kind, text)
+  expect(field.value).toBe(text)
+  tell('change')
+  expect(told).toEqual([text, meant])
+})
+
+it('leaves what is no day where it stands, says so, and sends nothing until it is put right', async () => {
+  const { field, told, tell } = write('date', '2027-04-31')
+  const form = document.querySelector('form')!
+  tell('change')
+  expect(told.at(-1)).toBe('')
+  await vi.waitFor(() => expect(form.textContent).toContain('2027-01-31'))
+  expect([field.value, hasUnread(form)]).toEqual(['2027-04-31', true])
+  field.value = '2027-04-30'
+  tell('input')
+  await vi.waitFor(() => expect(form.textContent).toBe(''))
+  expect(hasUnread(form)).toBe(false)
 })
