@@ -27,10 +27,10 @@ export function limitFields() {
       target.select()
       document.execCommand('insertText', false, number)
     }
-    if (target.maxLength !== LONGEST_TEXT) return
-    const { value, selectionStart, selectionEnd } = target
+    const { value, selectionStart, selectionEnd, maxLength } = target
+    if (maxLength < 0 || maxLength === MOBILE) return
     const kept = value.length - (selectionEnd ?? 0) + (selectionStart ?? 0)
-    if (kept + (clipboardData?.getData('text').length ?? 0) > LONGEST_TEXT)
-      toast.warning(`最多可输入${LONGEST_TEXT}个字符，超出的部分没有粘贴`)
+    if (kept + (clipboardData?.getData('text').length ?? 0) > maxLength)
+      toast.warning(`最多可输入${maxLength}个字符，超出的部分没有粘贴`)
   })
 }

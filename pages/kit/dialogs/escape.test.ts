@@ -12,10 +12,10 @@ const type = (place: Element, text: string) => {
   input.dispatchEvent(new Event('input', { bubbles: true }))
 }
 /** Whether the component kit, which listens on the document, hears of the key. */
-function closes(place: Element = document.body) {
+function closes(place: Element = document.body, pressed: KeyboardEventInit = { key: 'Escape' }) {
   const hear = vi.fn()
   document.addEventListener('keydown', hear)
-  place.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  place.dispatchEvent(new KeyboardEvent('keydown', { ...pressed, bubbles: true }))
   document.removeEventListener('keydown', hear)
   return hear.mock.calls.length > 0
 }
@@ -29,6 +29,9 @@ it('leaves a dialog open while something typed stands in it', () => {
   expect(closes()).toBe(true)
   type(form, 'mine')
   expect(closes()).toBe(false)
+  type(form, '')
+  expect(closes(form, { key: 'Process', code: 'Escape', isComposing: true })).toBe(false)
+  type(form, 'mine')
   // What lies above it may go.
   const question = add('<div class="el-overlay" style="z-index: 2002"></div>')
   expect(closes()).toBe(true)

@@ -27,6 +27,8 @@ const heightOf = (overlay: Element) => Number(getComputedStyle(overlay).zIndex) 
  * hear of the key while something typed stands in the topmost of them; a list of choices in there still does.
  */
 globalThis.document?.body.addEventListener('keydown', (event) => {
+  // Whoever composes a word drops only that with it.
+  if (event.isComposing && event.code === 'Escape') event.stopPropagation()
   if (event.key !== 'Escape') return
   const [top] = shown('.el-overlay').sort((a, b) => heightOf(b) - heightOf(a))
   if (top && holdsTyped(top)) event.stopPropagation()

@@ -111,7 +111,7 @@ describe('organisation tree', () => {
     const search = searchIn(tree)
     expect(names(search('王'))).toEqual(['王芳'])
     expect(names(search('lei'))).toEqual(['李 Lei'])
-    expect(names(search('0007'))).toEqual(['王芳'])
+    for (const written of ['0007', '王芳 ', '138 0000 0007']) expect(names(search(written))).toEqual(['王芳'])
     expect(names(search('端'))).toEqual(['前端'])
     expect(names(pathTo(tree, find('前端') as never))).toEqual(['星河', '研发', '前端'])
   })

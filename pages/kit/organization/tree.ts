@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
 import type { FriendEntry } from '@/core/api/people.ts'
+import { mobileIn } from '@/core/checks.ts'
 import type { OrgDepartment, OrgMember, OrgNode } from './organization.ts'
 
 /**
@@ -196,7 +197,7 @@ export function searchIn(tree: OrgTree) {
   }
   for (const top of [tree.root, ...(tree.others ?? [])]) if (top) add(top)
   return (keyword: string) => {
-    const part = keyword.toLowerCase()
+    const part = mobileIn(keyword) ?? keyword.trim().toLowerCase()
     return entries.filter(({ text }) => text.includes(part)).map(({ node }) => node)
   }
 }

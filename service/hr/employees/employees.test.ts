@@ -308,11 +308,11 @@ it('keeps another kind of document that he has left as it was on the page of his
   expect(await info()).toMatchObject({ id_card_type: 5, id_card: 'A2' })
 })
 
-it('finds an identity number with a small x, and a large one, whichever was written down', async () => {
+it('finds an identity number with a small x, a large one or as papers print it, whichever was written down', async () => {
   const { me, change } = openFile()
-  for (const written of ['32059919910315127x', '32059919910315127X']) {
+  for (const written of ['32059919910315127x', '32059919910315127X', '320599 19910315 127x']) {
     await change(4, { id_card: written })
-    for (const id_card of ['32059919910315127x', '32059919910315127X '])
+    for (const id_card of ['32059919910315127x', '32059919910315127X ', '320599 19910315 127X'])
       expect((await me.post('desktop/hr.Staff/list', { id_card })).data).toMatchObject({ list: { total: 1 } })
   }
 })

@@ -12,8 +12,12 @@ export const registeredDocuments: Choices = dictionary('证件类型').map(({ id
   title,
 ])
 
-/** A number as files keep it: people also write a small x at its end, and blanks around it. */
-export const documentNumber = (written: string) => written.trim().toUpperCase()
+/** A number as files keep it: people also write a small x at its end, and blanks around it. Papers print some within. */
+export function documentNumber(written: string) {
+  const number = written.trim().toUpperCase()
+  const digits = number.replaceAll(/\s/g, '')
+  return /^\d{15}(\d\d[\dX])?$/.test(digits) ? digits : number
+}
 
 export type IdNumber = Partial<Pick<EmployeeFile, 'id_card_type' | 'id_card'>>
 /** That of a resident, in the short form that older ones have. Other documents get a new one when they are renewed. */

@@ -8,14 +8,22 @@ export function checkCharacter(digits: string) {
   return '10X98765432'[sum % 11]!
 }
 
+/** As papers print it, it has blanks within. */
+const plain = (id_card: string) => id_card.replaceAll(/\s/g, '')
+
 /** The day of birth and the sex that a number holds. Those of before 1999 have 15 digits, without a century. */
 export function toldBy(id_card: string) {
   const [, year, month, day, order] =
-    /^\d{6}(\d\d(?=\d{7}$)|\d{4}(?=\d{7}[\dX]$))(\d\d)(\d\d)(\d{3})/i.exec(id_card.trim()) ?? []
+    /^\d{6}(\d\d(?=\d{7}$)|\d{4}(?=\d{7}[\dX]$))(\d\d)(\d\d)(\d{3})/i.exec(plain(id_card)) ?? []
   const birth = [year?.padStart(4, '19'), month, day].join('-')
   return isDate(birth) ? { birth, sex: Number(order) % 2 ? 1 : 2 } : undefined
 }
 
 /** Those of 15 digits have no check character. */
-export const isResidentId = (text: string) =>
-  toldBy(text) !== undefined && (text.length === 15 || checkCharacter(text) === text[17]!.toUpperCase())
+export function isResidentId(text: string) {
+  const number = plain(text)
+  return (
+    toldBy(number) !== undefined &&
+    (number.length === 15 || checkCharacter(number) === number[17]!.toUpperCase())
+  )
+}

@@ -57,7 +57,8 @@ it('lists everybody of the company, narrowed by what his file says', async () =>
     native_place: '上海市',
     census_register_area: '上海市浦东新区',
   })
-  expect(await names({ search_value: '陈思' })).toEqual(['陈思雨'])
+  for (const search_value of ['陈思', '陈思雨 ', '138 0000 0003'])
+    expect(await names({ search_value })).toEqual(['陈思雨'])
   expect(await names({ search_value: String(all.list.data[0]!.code) })).toEqual([all.list.data[0]!.real_name])
   expect((await names({ expire_birth_days: 30 })).toSorted()).toEqual(
     ['刘浩然', '梁雨桐', '董晓燕'].toSorted(),
