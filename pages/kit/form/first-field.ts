@@ -30,6 +30,14 @@ function firstField(place: Element) {
   return field?.closest('.el-date-editor--time') ? undefined : field
 }
 
+/** Who has written in one field goes on to the next. */
+export function goOn(form: Element) {
+  const fields = [...form.querySelectorAll<HTMLInputElement>(FIELD)].filter((one) => one.checkVisibility())
+  const next = fields[fields.indexOf(document.activeElement as HTMLInputElement) + 1]
+  next?.focus()
+  next?.select?.()
+}
+
 /** Does so in every dialog and drawer. Those of the component kit tell when they have the keyboard. */
 export const beginInDialogs = () =>
   document.addEventListener(
