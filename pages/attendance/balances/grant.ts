@@ -74,6 +74,7 @@ export async function askGrant({
   return askFields<SentGrant, unknown>({
     title: `${vacation_balance_id ? '调整' : '修改'}${name}余额`,
     keep: `balance.${whose.staff_id}.${whose.vacation_setting_id}.${vacation_balance_id ?? 'new'}`,
+    onlyByButton: true,
     load,
     fields,
     send(grant) {

@@ -50,6 +50,7 @@ function askTerm(
   return askFields({
     title,
     keep,
+    onlyByButton: true,
     width: 580,
     note: '选择合同期限和合同开始日期，系统将帮您自动计算合同结束时间',
     fields() {
@@ -156,6 +157,7 @@ export function enterContract() {
   return askFields({
     title: '新增合同信息',
     keep: 'contract.new',
+    onlyByButton: true,
     stays: true,
     width: 700,
     columns: 2,

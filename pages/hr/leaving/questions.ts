@@ -44,6 +44,7 @@ export function editResignation({ staff_id }: Resigned) {
   return askFields({
     title: '修改离职',
     keep: `resignation.${staff_id}`,
+    onlyByButton: true,
     note: '请录入员工的离职信息，离职原因记录有助于企业分析与规避人才流失。',
     width: 650,
     columns: 2,
@@ -94,6 +95,7 @@ export function confirmResignation(staff_id: Id) {
   return askFields({
     title: '确认离职',
     keep: `resignation.last.${staff_id}`,
+    onlyByButton: true,
     note: LAST_DAY,
     width: 980,
     columns: 3,
@@ -155,6 +157,7 @@ export function confirmResignations(people: readonly Resigned[]) {
   return askFields({
     title: '批量离职',
     keep: `resignations.${staff_id.join('.')}`,
+    onlyByButton: true,
     note: askAbout('执行操作后，员工将立即离职')(people),
     width: 550,
     fields: [
@@ -236,6 +239,7 @@ export function hireAgain({ staff_id }: Resigned) {
   return askFields({
     title: '重新入职',
     keep: `hiredAgain.${staff_id}`,
+    onlyByButton: true,
     width: 650,
     columns: 2,
     fields: () => reHireFields(hrOptions(lists.value)),

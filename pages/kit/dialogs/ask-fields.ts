@@ -25,7 +25,7 @@ export interface FieldsQuestion<R extends object, T> {
   ok?: string
   /** The button that sends it. */
   button?: string | ((values: R) => string)
-  /** Enter doesn't send it either where it asks for nothing but one thing. */
+  /** Enter in a line of text goes on instead of sending it. */
   onlyByButton?: boolean
   columns?: number
   width?: number
