@@ -259,9 +259,11 @@ export class Approvals {
   /** Somebody's name was wrong `before`: what is still to be decided about him has the right one. */
   renamed({ staff_id, real_name }: Staff, before: string) {
     for (const approval of this.store.runningAbout(staff_id)) {
+      const { approval_type, approval_title: title, lines, promoter } = approval
+      // A newcomer may have the name of who asks for him.
+      if (approval.staff_id !== staff_id || approval_type === ApprovalType.onboarding) continue
       // What was granted stays word for word, also while it is to be taken back.
-      if (approval.staff_id !== staff_id || this.isRevoking(approval)) continue
-      const { approval_title: title, lines, promoter } = approval
+      if (this.isRevoking(approval)) continue
       const named = {
         ...approval,
         approval_title: title.startsWith(`${before}的`) ? real_name + title.slice(before.length) : title,
@@ -270,7 +272,7 @@ export class Approvals {
       }
       this.store.rename(named, this.#house.people.staff(promoter)!.real_name)
       this.changed(approval)
-      this.#telling.refresh(named)
+      this.#telling.rename(named)
     }
   }
 

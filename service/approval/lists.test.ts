@@ -80,9 +80,17 @@ it('has her right name where it is still to be decided, and is found by that in 
   for (const staff_approval_id of [granted, revoking])
     await head.post(call('approvalAction'), { staff_approval_id, type: 1 })
   await mate.post(call('revoke'), { staff_approval_id: revoking, remarks: '不去了' })
-  await goOut(mate, '2026-03-18', '签约')
+  const { depart_id, real_name: applicant_name } = house.people.staff(staff_id)!
+  const newcomer = { applicant_name, mobile: '13900000001', sex: 2, entry_date: '2026-04-01', depart_id }
+  expect(await mate.post(call('sendEmployeeApproval'), newcomer)).toMatchObject({ code: 200 })
+  await mate.get(call('urge'), { staff_approval_id: await goOut(mate, '2026-03-18', '签约') })
   const leave = { applicant: staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 }
   await mate.post(call('sendDimissionApproval'), leave)
+  const toDo = async () => {
+    const { data } = await head.get('desktop/mit.chat/getApproveNoticeList', { deal_type: 1 })
+    return (data as { list: object[] }).list.length
+  }
+  const before = await toDo()
 
   const { info } = (await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })).data as {
     info: object
@@ -94,14 +102,15 @@ it('has her right name where it is still to be decided, and is found by that in 
     return data.map(({ approval_title }) => approval_title)
   }
   const open = ['董小雁的离职申请', '董小雁的外出申请']
-  // What was granted stays word for word.
-  const closed = ['撤销：董晓燕的外出申请', '董晓燕的外出申请']
-  expect((await found('董小雁')).slice(0, 4)).toEqual([...open, ...closed])
-  expect((await found('董晓燕')).slice(0, 2)).toEqual(closed)
+  // What was granted stays word for word, and a newcomer has his own name.
+  const others = ['董晓燕的入职申请', '撤销：董晓燕的外出申请', '董晓燕的外出申请']
+  expect((await found('董小雁')).slice(0, 5)).toEqual([...open, ...others])
+  expect((await found('董晓燕')).slice(0, 3)).toEqual(others)
   expect(await found('董小雁的离职')).toEqual(open.slice(0, 1))
   const told = JSON.stringify((await head.get('desktop/mit.chat/getApproveNoticeList')).data)
   expect(told).toContain('"approval_title":"董小雁的外出申请"')
   expect(told).toContain('{"field":"申请人","value":"董小雁"}')
+  expect(await toDo()).toBe(before)
 })
 
 it('takes files along that were uploaded, once, and from nobody else', async () => {

@@ -110,7 +110,7 @@ export class Telling {
     const deciding = people.filter((one) => one.status === PlaceStatus.deciding).map((one) => one.staff_id)
 
     // First what earlier notices show, so that the new ones come last.
-    if (!['sent', 'urged', 'commented'].includes(event.what)) this.refresh(approval)
+    if (!['sent', 'urged', 'commented'].includes(event.what)) this.#refresh(approval)
 
     const send: Send = (to, action, content, more = {}) =>
       this.#house.notices.send(
@@ -186,7 +186,7 @@ export class Telling {
   /** Whoever decides on it, or has granted it, hears how long it is by now; and so does he who asked for it. */
   tellOfLength(approval: Approval, change: string) {
     if (this.#quiet) return
-    this.refresh(approval)
+    this.#refresh(approval)
     const { staff_approval_id: id, promoter, approval_title } = approval
     const [flow] = this.#store.flows(id)
     const card = this.#card(approval, flow!)
@@ -205,6 +205,13 @@ export class Telling {
         infos: [{ field: '排班有变', value: change }, ...card.infos],
       },
     })
+  }
+
+  /** Its notices say by now whom it is about. What is left to do stays the same. */
+  rename({ staff_approval_id, approval_title, lines }: Approval) {
+    const infos = lines.map(([field, value]) => ({ field, value }))
+    const card = { infos, ext_param: { approval_title } }
+    this.#house.notices.change(NoticeType.approval, staff_approval_id, { card })
   }
 
   /** Nobody reads on in a notice what its author has taken back. */
@@ -247,7 +254,7 @@ export class Telling {
   }
 
   /** The notices about the request itself, and those about taking it back. */
-  refresh(approval: Approval) {
+  #refresh(approval: Approval) {
     const { staff_approval_id: id, promoter } = approval
     const flows = this.#store.flows(id)
     for (const flow of new Set([flows[0]!, flows.at(-1)!])) {
