@@ -297,6 +297,8 @@ describe('a weekly report', () => {
       [{ name: '日报' }, 0],
       [{ name: ' 陈思雨 ' }, 1],
       [{ name: '思雨的周' }, 1],
+      [{ name: '雨的' }, 1],
+      [{ name: '思雨的报' }, 0],
       [{ name: '王子轩' }, 0],
       [{ end_time: '2026-03-10' }, 0],
       [{ journal_setting_id, is_read: 0 }, 1],

@@ -71,6 +71,12 @@ const HIS = `journal_readers r JOIN journals j INDEXED BY journals_of USING (jou
 /** The same, found among everybody's: whoever has got very many soon meets some there. */
 const amongAll = (index: string) =>
   `journals j INDEXED BY ${index} CROSS JOIN journal_readers r USING (journal_id) WHERE ${GOT_AS}`
+/** On templates with such names; by people who are called so. Rows are called "陈思雨的周报". */
+const named = (how: string) =>
+  `j.journal_setting_id IN (SELECT value ->> 0 FROM json_each(@named) WHERE ${how})`
+const by = (name: string) =>
+  `j.staff_id IN (SELECT s.staff_id FROM staff s JOIN accounts a USING (staff_account_id)
+     WHERE s.customer_id = @customer_id AND instr(lower(a.real_name) || '的', ${name}))`
 type Got = Pick<Reader, 'staff_id' | 'role'>
 /** So many are read in a moment. */
 export const MANY = 20_000
@@ -165,12 +171,12 @@ export class Journals {
   page(me: Me, { role, template, from, to, isUnread, title, ...lists }: Wanted, paging: Paging) {
     this.seen(me)
     const { staff_id, customer_id } = me
+    const [, writer = title, rest = ''] = /^(.*?的)(.*)$/.exec(title ?? '') ?? []
     const parts = [
       template && 'j.journal_setting_id = @template',
       title &&
-        `(j.journal_setting_id, j.staff_id) IN (
-           SELECT t.value ->> 0, s.staff_id FROM json_each(@named) t, staff s JOIN accounts a USING (staff_account_id)
-           WHERE s.customer_id = @customer_id AND instr(lower(a.real_name || '的' || (t.value ->> 1)), @title))`,
+        `(${named('instr(value ->> 1, @title)')} OR ${by('@title')}
+          OR ${by('@writer')} AND ${named('instr(value ->> 1, @rest) = 1')})`,
       lists.writers && 'j.staff_id IN (SELECT value FROM json_each(@writers))',
       lists.departs &&
         'j.staff_id IN (SELECT staff_id FROM staff WHERE depart_id IN (SELECT value FROM json_each(@departs)))',
@@ -184,7 +190,8 @@ export class Journals {
     ]
     const narrowed = (whose: string) => [whose, ...parts.filter(Boolean)].join(' AND ')
     const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)])
-    const values = { staff_id, customer_id, role, template, from, to, title, ...Object.fromEntries(texts) }
+    const values = { staff_id, customer_id, role, template, from, to, title, writer, rest }
+    Object.assign(values, Object.fromEntries(texts))
     const pageOf = (whose: string, total?: number): PagedRows<Journal> => {
       const order = 'j.release_time DESC, j.journal_id DESC'
       const these = { rows: 'j.journal_id', from: narrowed(whose), order }
