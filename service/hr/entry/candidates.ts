@@ -114,10 +114,10 @@ export function openCandidates(
   }
 
   /** Refuses who can't come: who works here already, is waited for already, or is on the blacklist. */
-  function check(me: Reader, one: Offer & IdNumber & { worked_as?: number }, id = 0) {
+  function check(me: Reader, one: Offer & IdNumber & { worked_as?: number }, id = 0, isDecided = false) {
     const { mobile } = one
     employees.checkNew(me, one, one.worked_as)
-    employees.checkDocument(me, one, one.worked_as)
+    if (!isDecided) employees.checkDocument(me, one, one.worked_as)
     if (store.all(me, { mobile, state: 'pending' }).some((other) => other.staff_employee_id !== id))
       refuse('该手机号的员工已在待入职列表中')
   }
@@ -252,10 +252,13 @@ export function openCandidates(
     store.remove(me, { staff_employee_id: [id] })
   }
 
-  /** Refuses who can't begin; who has begun already can have it done once more. */
-  function ready(me: Reader, id: number): Candidate {
+  /**
+   * Refuses who can't begin; who has begun already can have it done once more. What `isDecided` comes true, whoever has
+   * his identity number by then.
+   */
+  function ready(me: Reader, id: number, isDecided = false): Candidate {
     const one = store.one(me, id)
-    if (one.state !== 'hired') check(me, asKnown(me, pending(me, id)), id)
+    if (one.state !== 'hired') check(me, asKnown(me, pending(me, id)), id, isDecided)
     // He may have registered with a number that is somebody else's.
     else employees.checkMobile(one.hired, asKnown(me, one).mobile)
     return one

@@ -475,3 +475,20 @@ it.each([
   expect(reply.msg).toBe('入职日期早于上次的离职日期2026-03-20')
   expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 55, entry_date: '2026-03-02' })
 })
+
+it('takes on whose entry was asked for, also when a colleague has got her identity number by mistake since', async () => {
+  const { house, expected, plan, register, get, call, staffId } = open()
+  const id = await expected({ is_register: 1 })
+  await register(() => told)
+  await plan(id, { approval_status: 1 })
+  const { info } = await get<{ info: object }>('desktop/hr.Staff/edit', { staff_id: house.as(3).staff_id })
+  const { id_card } = told.base
+  await call('desktop/hr.Staff/edit', { ...info, id_card_type: 1, id_card, sex: 0, birth: '' })
+  const { staff_approval_id } = house.approvals.store.runningFor(1001, gu.mobile)[0]!
+  const decision = { staff_approval_id, type: 1 }
+  expect(await house.as(2).post('desktop/approval.StaffApproval/approvalAction', decision)).toMatchObject({
+    code: 200,
+  })
+  house.to('2026-03-20')
+  expect(house.people.staff(staffId())).toMatchObject({ entry_date: '2026-03-20' })
+})

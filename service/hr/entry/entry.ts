@@ -248,7 +248,7 @@ export function entry(
     withoutApproval(me)
     if (!chosen.length) refuse('请先选择员工')
     for (const id of chosen) {
-      const one = candidates.store.one(me, id)
+      const one = candidates.ready(me, id)
       const { state, expect_entry_date: entry_time } = one
       if (state !== 'hired') candidates.checkReturn(me, one, entry_time)
       // Somebody else may have taken him on meanwhile, as of another day.

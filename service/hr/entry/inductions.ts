@@ -67,7 +67,7 @@ export function openInductions(
    * confirmed with it and goes into his file, also when he has been an employee for a while.
    */
   function begin(me: Reader, id: number, entry: Induction) {
-    const one = candidates.asSigned(me, candidates.ready(me, id))
+    const one = candidates.asSigned(me, candidates.ready(me, id, true))
     const entry_time = entry.entry_time || one.entry_time || one.expect_entry_date || clock.today()
     const is_auto = Number(one.state !== 'hired' && entry_time > clock.today())
     store.change(me, {
