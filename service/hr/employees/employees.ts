@@ -436,10 +436,13 @@ export function openEmployees(house: House, customFields: CustomFields) {
     return takeOn(me, employee)
   }
 
-  /** He begins. He signs in with his mobile number and a code sent to it. */
-  function takeOn(me: Reader, employee: Newcomer, before = 0): number {
+  /**
+   * He begins. He signs in with his mobile number and a code sent to it. What is known of his `document` tells who he is,
+   * also where his file doesn't have it yet.
+   */
+  function takeOn(me: Reader, employee: Newcomer, before = 0, document: IdNumber = employee): number {
     const { real_name, mobile, id_card_type = IdDocument.resident, id_card = '' } = employee
-    const known = checkNew(me, employee, before)
+    const known = checkNew(me, { ...document, real_name, mobile }, before)
     const card = id_card_type === IdDocument.resident ? toldBy(id_card) : undefined
     const sex = employee.sex || card?.sex
     const birth = employee.birth || card?.birth

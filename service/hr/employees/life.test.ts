@@ -239,3 +239,15 @@ it('keeps out who is on the blacklist, and not who has his work number now', asy
   expect((await add({ ...li, id_card: his })).msg).toBe(isBlack('李娜'))
   expect(await add({ ...li, id_card: another })).toMatchObject({ code: 200 })
 })
+
+it('takes on who is planned with the work number of somebody who has come on the blacklist since', async () => {
+  const { house, personnel, done, staff_id, depart_id } = await withoutDong(his, 0)
+  const li = { real_name: '李娜', mobile: '13900000026' }
+  const { staff_employee_id } = await done('StaffEmployee/add', li)
+  const document = { id_card_type: 1, id_card: another }
+  await done('StaffEmployee/modify', { staff_employee_id, method: 2, real_name: '李娜', ...document })
+  await personnel.get('desktop/hr.StaffDimission/removeBlack', { staff_id, is_black: 1 })
+  await done('StaffEmployee/induction', { staff_employee_id, entry_time: '2026-03-20', depart_id })
+  house.to('2026-03-20')
+  expect(house.people.accountByMobile(li.mobile)).toMatchObject({ real_name: '李娜' })
+})

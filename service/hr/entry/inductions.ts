@@ -87,7 +87,7 @@ export function openInductions(
     const { real_name, mobile } = candidates.asKnown(me, one)
     // Nobody finds him among those who are expected any more.
     store.change(me, { staff_employee_id, state: 'hired' })
-    const staff_id = employees.takeOn(me, { ...forFile(one), real_name, mobile }, one.worked_as)
+    const staff_id = employees.takeOn(me, { ...forFile(one), real_name, mobile }, one.worked_as, one)
     // His client is opened when everything else is settled.
     people.changeStaff(staff_id, { opened: 0 })
     // What he has emptied isn't known of him any more.
