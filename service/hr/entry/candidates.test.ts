@@ -156,13 +156,19 @@ it('still says that somebody has the client whom an earlier version had opened i
   const waits = await come('苏半夏', '13911113333')
   const added = { real_name: '何以宁', mobile: '13911114444', depart_id, id_card_type: 4 }
   const { staff_id: byHand } = (await me.post('desktop/hr.Staff/add', added)).data as { staff_id: number }
+  // Whose registration is confirmed began with it as others do.
+  const asked = { ...added, real_name: '沈一舟', mobile: '13911115555', is_register: 1 }
+  const { staff_id: confirmed } = (await me.post('desktop/hr.Staff/add', asked)).data as { staff_id: number }
+  const known = await me.get('desktop/hr.Staff/staffRelationInformation', { staff_id: confirmed })
+  const { staff_employee_id } = known.data as { staff_employee_id: number }
+  await me.post(call('induction'), { staff_employee_id, entry_time: '2026-03-11', depart_id })
   before.house.people.changeStaff(opened, { opened: 1 })
   before.house.service.db.exec("UPDATE schema_steps SET seen = 1 WHERE module = 'candidates'")
   before.house.close()
 
   const { house } = open(openTestHouse({ data }))
   const has = (staff_id: number) => hasClient(house.people.staff(staff_id)!)
-  expect([opened, waits, byHand].map(has)).toEqual([1, 0, 0])
+  expect([opened, waits, byHand, confirmed].map(has)).toEqual([1, 0, 0, 0])
   house.close()
 })
 

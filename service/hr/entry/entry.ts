@@ -62,9 +62,12 @@ export function entry(
 
   service.steps('candidates', [
     () => firstCandidates(house, candidates),
-    // Who began without the client has it because somebody opened it for him.
-    `UPDATE staff SET opened = 2 WHERE opened = 1
-       AND staff_id IN (SELECT hired FROM candidates WHERE data ->> 'planned_by' > 0)`,
+    // Who began without the client has it because somebody opened it for him; not so who was asked to register later.
+    `UPDATE staff SET opened = 2 WHERE opened = 1 AND staff_id IN (
+       SELECT hired FROM candidates one JOIN file_log l ON l.customer_id = one.customer_id AND l.staff_id = hired
+       WHERE one.data ->> 'planned_by' > 0
+         AND (l.data ->> 'content' LIKE '%新增了员工' OR l.data ->> 'content' LIKE '%办理了重新入职')
+         AND (l.create_time > one.create_time OR l.create_time = one.create_time AND one.data ->> 'is_register' = 0))`,
   ])
 
   const lists = (me: Member) => options.places(me)
