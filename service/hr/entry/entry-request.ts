@@ -58,7 +58,7 @@ export function entryRequest(
       if (!(Number(salary) >= 0)) refuse(`${name}不是正确的金额`)
     const candidate = candidates.ready(me, id)
     candidates.checkReturn(me, candidate, settled.entry_time)
-    return askedFor(candidate, settled)
+    return askedFor(candidate, settled, service.clock.today())
   }
 
   // Nobody decides any more whether somebody may come who works here already.
@@ -141,9 +141,10 @@ export function entryRequest(
 export type EntryRequest = ReturnType<typeof entryRequest>
 
 /** What those read who have to agree to it. */
-export function askedFor(candidate: Candidate, given: Settled) {
-  // Forms keep the day that they proposed for a probation which he won't have after all. In a file it is a real one.
-  const isProposed = given.probation_type === NO_PROBATION && !candidate.hired
+export function askedFor(candidate: Candidate, given: Settled, today: string) {
+  // Forms keep the day that they proposed for a probation which he won't have after all. In a file a past one is real.
+  const isProposed =
+    given.probation_type === NO_PROBATION && (!candidate.hired || given.expect_to_formal_time > today)
   const settled = isProposed ? { ...given, expect_to_formal_time: '' } : given
   return {
     staff_employee_id: candidate.staff_employee_id,

@@ -242,7 +242,7 @@ export function entry(
       const isOther = settled.employee_status && settled.employee_status !== now
       if (isOther) checkStaying(settled.employee_status)
       if (isOther || now === LEFT) checkNotGoing(now)
-      const form = askedFor(candidate, settled)
+      const form = askedFor(candidate, settled, service.clock.today())
       approvals.carryOut(me, request, form, approval_status ? { approved_by, cc, files } : undefined)
       return say(approval_status ? '已发起入职审批' : '办理成功')
     },

@@ -201,6 +201,19 @@ it('leaves the day on which he became a regular employee where he has had no pro
   expect(await file()).toMatchObject({ ...regular, qq: '10002' })
 })
 
+it('tells those who agree of no day on which somebody without a probation is still to become regular', async () => {
+  const { house, write, personnel, staff_id } = await open()
+  await write(2, { employee_status: 52, probation_type: 72, to_formal_time: '2026-06-11' })
+  const { data } = await personnel.get('desktop/hr.Staff/staffRelationInformation', { staff_id })
+  const { staff_employee_id } = data as { staff_employee_id: number }
+  const entry = await personnel.get('desktop/hr.StaffEmployee/induction', { staff_employee_id })
+  const { info } = entry.data as { info: object }
+  const settled = { ...info, entry_time: '2026-03-11', probation_type: 69, approval_status: 1 }
+  expect(await personnel.post('desktop/hr.StaffEmployee/induction', settled)).toMatchObject({ code: 200 })
+  const [asked] = house.approvals.store.runningFor(1001, ye.mobile)
+  expect(asked!.lines).toContainEqual(['转正日期', ''])
+})
+
 it('is found on his number, and no longer on a wrong one that personnel has put right', async () => {
   const { house, call, file, staff_id, form } = await open()
   const found = async (mobile: string) => {
