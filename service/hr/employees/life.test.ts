@@ -225,7 +225,8 @@ it('takes nobody for a namesake who had his number, or for somebody new who work
   await done('StaffEmployee/batchInduction', { staff_employee_id: [staff_employee_id] })
   // What was decided comes true, whoever has the number by mistake by then.
   await done('Staff/edit', { ...colleague, sex: 0, birth: '', id_card: his })
-  house.to('2026-03-20')
+  await done('StaffEmployee/edit', { ...expected, staff_employee_id, expect_entry_date: '2026-03-21' })
+  house.to('2026-03-21')
   expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 52 })
 })
 

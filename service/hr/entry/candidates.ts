@@ -132,9 +132,11 @@ export function openCandidates(
     }
   }
 
-  /** Refuses an offer with which he couldn't come. */
-  const checkOffer = (me: Reader, id: number, offer: Partial<Offer>) =>
-    check(me, { ...pending(me, id), ...offer }, id)
+  /** Refuses an offer with which he couldn't come. It says nothing of his documents, unless he has another number. */
+  function checkOffer(me: Reader, id: number, offer: Partial<Offer>) {
+    const one = pending(me, id)
+    check(me, { ...one, ...offer }, id, offer.mobile === one.mobile)
+  }
   /** The same for another number alone, also of somebody about whom others decide. */
   function checkMobile(me: Reader, id: number, mobile: string) {
     const one = store.one(me, id)
