@@ -117,8 +117,9 @@ export function openBrought(house: House, background: Background) {
    * His lists from now on. What he was shown and has left out is no longer among them, and stays in his file; what
    * personnel has added meanwhile stays, too.
    */
-  function sign(me: Reader, one: Whose, { lines, shown = toldBefore(me, one, lines) }: ToldBrought) {
-    const wasShown = ({ id, of }: { id: number; of: number }) => shown.includes(id) || shown.includes(of)
+  function sign(me: Reader, one: Whose, { lines, shown }: ToldBrought) {
+    const replaced = shown ?? toldBefore(me, one, lines)
+    const wasShown = ({ id, of }: { id: number; of: number }) => shown?.includes(id) || shown?.includes(of)
     const kept: number[] = []
     /** Personnel may have told of the same, or he himself at the poster. */
     function add(part: Brought, line: object) {
@@ -137,7 +138,8 @@ export function openBrought(house: House, background: Background) {
       // Somebody else may have taken away what he has left as it was.
       else if (!id || changedIn(line, before).length) kept.push(add(list, line))
     for (const row of rows(me, one))
-      if (wasShown(row) && !kept.includes(row.id)) store.remove(me, { id: [row.id] })
+      if ((wasShown(row) || replaced.includes(row.id)) && !kept.includes(row.id))
+        store.remove(me, { id: [row.id] })
   }
 
   function strike(me: Reader, one: Whose, id: number) {

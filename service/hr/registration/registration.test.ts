@@ -182,17 +182,22 @@ it('has what somebody tells last when he registers at a poster once more, and wh
   const where = Object.fromEntries(new URL(url).searchParams)
   const register = (lists: object) => phone('send', { ...where, answers: { ...whole, ...lists } })
   const father = { self_relation: '父亲' }
-  await register({ family: [{ ...father, full_name: '顾萍' }], work: [{ work_unit: '远山商贸' }] })
+  const education = [{ school: '西湖大学', education: 405 }]
+  await register({
+    family: [{ ...father, full_name: '顾萍' }],
+    work: [{ work_unit: '远山商贸' }],
+    education: [{ ...education[0], major: '法学' }, { school: '东湖大学' }],
+  })
   const { staff_employee_id } = await info('顾清扬')
   const mother = { full_name: '林音', self_relation: '母亲' }
   await me.post(call('modify'), { staff_employee_id, method: 8, isNew: true, ...mother })
-  const education = [{ school: '西湖大学', education: 405 }]
   expect(await register({ family: [{ ...father, full_name: '顾平' }], education })).toMatchObject({
     code: 200,
   })
   const told = await info('顾清扬')
   expect(told).toMatchObject({
-    staffEducation: [{ school: '西湖大学' }],
+    // What he leaves out is still so.
+    staffEducation: [{ school: '西湖大学', major: '法学' }],
     staffWork: [{ work_unit: '远山商贸' }],
     staffFamily: [mother, { full_name: '顾平' }],
   })
