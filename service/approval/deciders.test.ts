@@ -204,6 +204,21 @@ it('goes past leaders who have left, also where they had left before anybody too
   expect(agreed.code).toBe(200)
 })
 
+it('goes past a head who has cancelled his account, until he has the client again', async () => {
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
+  const [head, staff_id] = [house.as(HEAD), idOf(HEAD)]
+  await head.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: `138000000${HEAD}` })
+  expect((await head.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
+  const agreed = await house.as(OWNER).post(call('approvalAction'), { ...(data as object), type: 1 })
+  expect(agreed.code).toBe(200)
+  const later = { ...trip, start_time: '2026-03-17 09:00', end_time: '2026-03-17 18:00' }
+  expect(await sent(APPLICANT, 'sendOutApproval', later)).toBe('周明远')
+  await house.as(PERSONNEL).post('desktop/hr.Staff/openStaff', { staff_id })
+  const last = { ...trip, start_time: '2026-03-18 09:00', end_time: '2026-03-18 18:00' }
+  expect(await sent(APPLICANT, 'sendOutApproval', last)).toBe('冯建国')
+})
+
 it('leaves to the next leader up what waits for a head who is moved away, but not what he was chosen for', async () => {
   const { people } = house
   const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }

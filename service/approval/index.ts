@@ -36,6 +36,10 @@ export function approval(house: House) {
     lapse: (from) => succession.handOn(from),
     back: succession.handBack,
   })
+  people.cancels((uid) => {
+    for (const { customer_id } of people.companiesOf(uid))
+      succession.handOn(people.staffOf(uid, customer_id)!, undefined, '注销')
+  })
   followStays(house)
   people.moves((staff, from_depart_id) => from_depart_id && succession.handOnOfMoved(staff, from_depart_id))
   for (const request of allRequests(house)) approvals.register(request)

@@ -71,7 +71,7 @@ export class Succession {
   }
 
   /** What somebody who leaves had to decide on is for others now. Says which of them got a place that they hadn't had. */
-  handOn(leaver: Staff, heir?: Staff) {
+  handOn(leaver: Staff, heir?: Staff, why = '离职') {
     const { people } = this.#house
     const led = people.departments(leaver.customer_id).filter((one) => one.head_staff_id === leaver.staff_id)
     const within = people.departmentsWithin(
@@ -82,7 +82,7 @@ export class Succession {
       const next = this.#standIn(open.approval, leaver, { heir, into: this.#takesIn(open.approval, within) })
       // Only the owner's own requests pass without anybody.
       if (!next && people.staff(open.approval.promoter)!.role !== 'owner') return []
-      const isNew = this.#replace(leaver, open, next, next ? `离职交接给${next.real_name}` : '已离职')
+      const isNew = this.#replace(leaver, open, next, next ? `${why}交接给${next.real_name}` : `已${why}`)
       return isNew ? { staff_approval_id: open.approval.staff_approval_id, by: next!.staff_id } : []
     })
   }
