@@ -150,7 +150,8 @@ export class People {
   readonly #clock: Service['clock']
   /**
    * Somebody wrote him down once, such as by mistake: nobody has signed in as him, and no company has a file of him any
-   * more, so his number is free. Set by the module that keeps the files.
+   * more, so his number is free. So is that of who has cancelled his account, once he works nowhere any more. Set by the
+   * module that keeps the files.
    */
   isForgotten: (account: Account) => boolean = () => false
   /** By staff id; set by the module that knows of leave and trips. */

@@ -70,6 +70,31 @@ it('cancels an account, which its companies may open again, but never leaves one
   expect(people.openFor(uid)).toHaveLength(1)
 })
 
+it('frees the number of who has cancelled his account once he works nowhere any more', async () => {
+  const house = openTestHouse()
+  const { people, service } = house
+  const [one, personnel] = [house.as(4), house.as(5)]
+  const mobile = '13800000004'
+  const { staff_id, staff_account_id } = one
+  await one.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile })
+  await one.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })
+  const { depart_id } = people.staff(staff_id)!
+  const newcomer = { real_name: '叶知秋', mobile, depart_id, id_card_type: 4 }
+  const add = async () => (await personnel.post('desktop/hr.Staff/add', newcomer)).code
+  expect(await add()).toBe(422)
+  people.leave(staff_id)
+
+  // Whoever has it now doesn't find the chats of the one before.
+  service.clock.advance(120_000)
+  const onPhone = (path: string, input: object) =>
+    handleCall(house, { method: 'POST', path: `phone/staff.Auth/${path}`, input })
+  await onPhone('SenSms', { mobile })
+  await onPhone('mobileCodeLogin', { mobile, code: '888888' })
+  expect(people.accountByMobile(mobile)).toMatchObject({ real_name: '' })
+  expect(people.accountByMobile(mobile)!.staff_account_id).not.toBe(staff_account_id)
+  expect(await add()).toBe(200)
+})
+
 it('takes an uploaded picture for an avatar, and nothing from elsewhere', async () => {
   const house = openTestHouse()
   const chen = house.as(3)

@@ -59,8 +59,11 @@ export function signIn(house: House) {
       return sms.check(mobile, 'login', code, () => {
         wrongPasswords.forget(mobile)
         // Whoever is new here asks a company to take him in, or is expected by one.
-        const known = people.accountByMobile(mobile)?.staff_account_id
-        return begin(people.account(known ?? people.addAccount({ mobile, real_name: '', sex: 0 }))!, device)
+        const known = people.accountByMobile(mobile)
+        const isOver = known && sessions.isCancelled(known.staff_account_id) && people.isForgotten(known)
+        if (isOver) people.cancelAccount(known.staff_account_id)
+        const present = isOver ? undefined : known?.staff_account_id
+        return begin(people.account(present ?? people.addAccount({ mobile, real_name: '', sex: 0 }))!, device)
       })
     })
 

@@ -9,7 +9,10 @@ type Reader = Pick<Member, 'staff_id' | 'customer_id'>
  * What `people` asks of the files, as it knows no other module. Lists of everybody ask for it, so no file is opened.
  * `takeIn` begins those that are missing.
  */
-export function answerPeople({ service: { db, news }, people }: House, takeIn: (me: Reader) => void) {
+export function answerPeople(
+  { service: { db, news }, people, sessions }: House,
+  takeIn: (me: Reader) => void,
+) {
   /** The index of files begins with the company. */
   const fieldOf = <T>(staff_id: number, field: string) =>
     db
@@ -37,11 +40,11 @@ export function answerPeople({ service: { db, news }, people }: House, takeIn: (
   people.isForgotten = ({ staff_account_id, activated }) =>
     !activated &&
     !db
-      .prepare<[number]>(
-        `SELECT 1 FROM staff s WHERE staff_account_id = ? AND (staff_status <> ${LEFT} OR EXISTS (
+      .prepare<[number, number]>(
+        `SELECT 1 FROM staff s WHERE staff_account_id = ? AND (staff_status <> ${LEFT} OR NOT ? AND EXISTS (
            SELECT 1 FROM employee_files f WHERE f.customer_id = s.customer_id AND f.staff_id = +s.staff_id))`,
       )
-      .get(staff_account_id)
+      .get(staff_account_id, Number(sessions.isCancelled(staff_account_id)))
 
   people.sexOf = ({ staff_id, staff_account_id }) =>
     fieldOf<number>(staff_id, 'sex') ?? people.account(staff_account_id)!.sex
