@@ -188,12 +188,13 @@ describe('the file cache', () => {
   it('clears of earlier versions only what nobody can have saved', async () => {
     const picture = place('/picture-1', 'a.png', 'x')
     const drawnOn = place('/picture-2', 'a.png', 'x', 30)
+    const film = place('/film', 'a.mp4', 'x')
     const sheet = place('/sheet', 'a.csv', 'x')
     const contract = place('/contract', 'a.docx', 'x')
     chmodSync(contract, 0o444)
     await ask(page, clearCache)
-    const left = [picture, drawnOn, sheet, contract].map((path) => existsSync(path))
-    expect(left).toEqual([false, true, true, false])
+    const left = [picture, drawnOn, film, sheet, contract].map((path) => existsSync(path))
+    expect(left).toEqual([false, true, false, true, false])
   })
 
   it('opens a text without an ending like any text, and only shows what could be a program', async () => {

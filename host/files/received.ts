@@ -51,9 +51,11 @@ export const isReceived = (path: string) => received().has(nameOf(path))
 export async function isAsReceived(path: string) {
   const state = received().get(nameOf(path))
   if (state) return state === (await stateOf(path))
-  // Earlier versions wrote nothing down. Pictures have no name of their own, and documents are still write-protected.
+  // Earlier versions wrote nothing down. Pictures have no name of their own, films and sounds are only played, and documents
+  // are still write-protected.
   const isNameless = dirname(path) === fileCache() && /^[0-9a-f]{32}\./.test(basename(path))
-  return (isNameless && !(await wasSavedLater(path))) || ((await stat(path)).mode & 0o222) === 0
+  const isOnlySeen = isNameless || /\.(mp4|m4v|mov|webm|avi|mkv|wmv|mp3|m4a|wav|ogg|amr)$/i.test(path)
+  return (isOnlySeen && !(await wasSavedLater(path))) || ((await stat(path)).mode & 0o222) === 0
 }
 
 /** What can be told of a copy without a note: nothing takes that long to arrive. */
