@@ -7,7 +7,8 @@ export const FILE_GONE = '文件已被修改、移动或删除，请重新添加
 
 export async function isReadable(file: File) {
   try {
-    await file.slice(0, 1).arrayBuffer()
+    // One that is gone seems to be empty, and so does each part of it.
+    await (file.size ? file.slice(0, 1) : file).arrayBuffer()
     return true
   } catch (error) {
     return !(error instanceof DOMException)

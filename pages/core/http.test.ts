@@ -74,6 +74,9 @@ it('sends a file as somebody has saved it since it was chosen, and says so when 
   expect([sent.get('name'), await (sent.get('file') as File).text()]).toEqual(['', 'new'])
 
   host.answer(readFile, () => ({ success: false }))
+  vi.spyOn(chosen, 'size', 'get').mockReturnValue(0)
+  vi.spyOn(chosen, 'slice').mockReturnValue(new Blob())
+  vi.spyOn(chosen, 'arrayBuffer').mockRejectedValue(new DOMException('', 'NotFoundError'))
   const reason = await httpPost('x', form).catch((error: unknown) => error)
   expect(failureText(reason)).toBe('文件已被修改、移动或删除，请重新添加')
 })
