@@ -51,12 +51,15 @@ interface Parties {
 export const mayDecide = (one: Staff, { promoter, staff_id }: Parties) =>
   one.staff_id !== promoter && (one.staff_id !== staff_id || one.role === 'owner')
 
-/** Who has no client isn't asked: he couldn't answer. */
-const canDecide = (one: Staff, parties: Parties) => one.opened > 0 && mayDecide(one, parties)
+/** Who has cancelled his account isn't asked: he couldn't answer. */
+const canDecide = (people: People, one: Staff, parties: Parties) =>
+  mayDecide(one, parties) && !people.hasCancelled(one.staff_account_id)
 
 /** These leaders, and at last the owner, as far as they may decide. */
 function upToOwner(people: People, leaders: Staff[], customer_id: number, parties: Parties): Staff[] {
-  const all = [...leaders, ...people.withRole(customer_id, 'owner')].filter((one) => canDecide(one, parties))
+  const all = [...leaders, ...people.withRole(customer_id, 'owner')].filter((one) =>
+    canDecide(people, one, parties),
+  )
   return [...new Map(all.map((one) => [one.staff_id, one])).values()]
 }
 /** Who can decide about somebody, the nearest first. About the owner nobody else can. */
@@ -106,7 +109,7 @@ export function planFor(
 
   function decidersFor(who: Exclude<Who, { is: 'pick' }>): Staff[] {
     if (who.is === 'leader') return [leaders[who.level - 1] ?? leaders.at(-1)].filter((one) => !!one)
-    const found = find(people, customer_id, who).filter((one) => canDecide(one, parties))
+    const found = find(people, customer_id, who).filter((one) => canDecide(people, one, parties))
     // Whoever can't decide on this one leaves it to the next leader, but nobody has to agree with the owner instead.
     return found.length || applicant.role === 'owner' ? found : leaders.slice(0, 1)
   }

@@ -154,6 +154,8 @@ export class People {
    * module that keeps the files.
    */
   isForgotten: (account: Account) => boolean = () => false
+  /** Who has cancelled his account may still work somewhere. Set by the sessions, which know how his last one ended. */
+  hasCancelled: (staff_account_id: number) => boolean = () => false
   /** By staff id; set by the module that knows of leave and trips. */
   away: (customer_id: number) => ReadonlyMap<number, Away> = () => new Map()
   /** Who works in another department for a time, by staff id; from the module that moves people. */

@@ -34,6 +34,7 @@ export class Sessions {
   constructor(service: Service, people: People) {
     this.#service = service
     this.#people = people
+    people.hasCancelled = (staff_account_id) => this.isCancelled(staff_account_id)
     service.steps('sessions', [
       `CREATE TABLE IF NOT EXISTS sessions (
         session_id INTEGER PRIMARY KEY, staff_account_id INTEGER NOT NULL REFERENCES accounts, device TEXT NOT NULL,
