@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { type GenericSchema, type InferOutput, safeParse } from 'valibot'
 import { Refusal, refuse, type UploadedFile } from '../frame.ts'
+import { orNum } from '../input.ts'
 import { bitByBit } from './bit-by-bit.ts'
 import { openReader, openWriter, type ReadCell } from './workbook-threads.ts'
 
@@ -162,13 +163,19 @@ export const SYSTEM_NUMBER = '系统编号（请勿修改）'
 /** What people call the same in their own sheets, or older ones, and what lists call it. */
 const SAME = [
   [SYSTEM_NUMBER, '员工编号'],
-  ['手机号码', '手机号'],
+  ['手机号码', '手机号', '手机'],
   ['证件号码', '证件号', '身份证号码', '身份证号'],
   ['姓名', '员工姓名'],
+  ['部门', '所属部门', '所在部门'],
+  ['岗位', '职位'],
   ['入职日期', '入职时间'],
+  ['转正日期', '转正时间'],
+  ['离职日期', '离职时间'],
   ['工作性质', '员工类型', '员工性质'],
 ]
 const alike = (title: string) => SAME.find((names) => names.includes(title)) ?? [title]
+/** Without what people add to it: “入职日期*”, “姓名（必填）”, “手 机 号”. */
+const plainTitle = (title: string) => title.normalize('NFKC').replaceAll(/[\s*]|\((必填|选填|可选)\)/g, '')
 
 /** The columns that somebody asks for, by the names under which he gets them. */
 export type Wanted = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
@@ -186,12 +193,13 @@ export interface Fault {
  *     const { rows, faults } = await readSheet(file, { real_name: ['姓名', must('请填写姓名')], mobile: ['手机号', text] })
  *
  * A workbook without one of the columns is refused, unless that `'may be missing'`. What nobody asked for is named in
- * `others`.
+ * `others`, and what isn't there in `missing`.
  */
 export async function readSheet<const C extends Wanted>(
   file: UploadedFile | undefined,
   columns: C,
   others: string[] = [],
+  missing: string[] = [],
 ): Promise<{ rows: (Row<C> & { row: number })[]; faults: Fault[] }> {
   const sheets = await readBook(file)
   const asked = Object.entries(columns)
@@ -199,30 +207,34 @@ export async function readSheet<const C extends Wanted>(
   // Above the heading, or on sheets of their own, there may be a few words on how to fill it in.
   const headings = sheets.flatMap((lines) =>
     lines.map((line, top) => {
-      const titles = Array.from(line, valueIn)
+      const titles = Array.from(line, (cell) => plainTitle(valueIn(cell)))
       return {
         lines,
         top,
         titles,
-        missing: needed.find((title) => !alike(title).some((one) => titles.includes(one))),
+        missing: needed.find((title) => !alike(title).some((one) => titles.includes(plainTitle(one)))),
       }
     }),
   )
   const heading = headings.find(({ missing }) => missing === undefined)
   if (!heading) {
-    const known = new Set(sheets.flat(2).map(valueIn))
-    refuse(`表格中缺少“${needed.find((title) => !known.has(title)) ?? needed[0]}”列，请使用下载的模板填写`)
+    const known = new Set(sheets.flat(2).map((cell) => plainTitle(valueIn(cell))))
+    refuse(
+      `表格中缺少“${needed.find((title) => !known.has(plainTitle(title))) ?? needed[0]}”列，请使用下载的模板填写`,
+    )
   }
   const { lines, top, titles } = heading
   // Of two columns with the same title, each is read once.
   const left = new Set(titles.keys())
   const places = asked.map(([name, [title, schema]]) => {
-    const placeOf = (title: string) => titles.findIndex((one, at) => one === title && left.has(at))
+    const placeOf = (title: string) =>
+      titles.findIndex((one, at) => one === plainTitle(title) && left.has(at))
     const at = [title, ...alike(title)].map(placeOf).find((at) => at >= 0) ?? -1
     left.delete(at)
     return { name, title, schema, at }
   })
-  others.push(...[...left].flatMap((at) => titles[at] || []))
+  others.push(...[...left].flatMap((at) => (titles[at] && valueIn(lines[top]![at])) || []))
+  missing.push(...places.flatMap(({ title, at }) => (at < 0 ? title : [])))
   const rows: (Row<C> & { row: number })[] = []
   const faults: Fault[] = []
   lines.forEach((line, index) => {
@@ -254,6 +266,14 @@ function parse(schema: GenericSchema, value: string): { output: unknown } | { re
     if (error instanceof Refusal) return { reason: error.msg }
     throw error
   }
+}
+
+/** 1 once who sends a sheet has read what isn't taken in of it. */
+export const whatIsKnown = { unread_is_known: orNum() }
+/** Before anything is taken in, he hears which columns nobody can use: what stands there may matter to him. */
+export function tellUnread(titles: readonly string[], { unread_is_known }: { unread_is_known: number }) {
+  if (titles.length && !unread_is_known)
+    refuse(`以下列不会导入：${titles.join('、')}`, undefined, { unread: titles.length })
 }
 
 /** Does something with a row; why that was refused is its fault. */

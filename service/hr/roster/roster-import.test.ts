@@ -11,7 +11,8 @@ const book = (...lines: (string | number)[][]) =>
 function open() {
   const house = openTestHouse()
   const me = house.as(5)
-  const upload = (name: string, file: UploadedFile) => me.post(`desktop/excel.Excel/${name}`, {}, [file])
+  const upload = (name: string, file: UploadedFile, known: object = {}) =>
+    me.post(`desktop/excel.Excel/${name}`, known, [file])
   const list = async (query: object) =>
     (await me.post('desktop/hr.Staff/list', query)).data as { url: string; list: { total: number } }
   const outcomeFor = async (person: typeof me) => {
@@ -32,7 +33,7 @@ function open() {
 it('takes in who can be taken in, and says of every other row why not', async () => {
   const { house, me, upload, list, outcome } = open()
   const file = await book(
-    ['姓名', '手机号码', '部门', '岗位', '入职日期', '转正日期'],
+    ['姓名（必填）', '手机号', '所属部门', '岗位', '入职日期*', '转正时间'],
     ['叶知秋', '13900000001', '测试部', '测试工程师', '2026/3/1', '2026/6/1'],
     ['陈思雨', '13800000003', '研发中心', '', '', ''],
     ['', '13900000002', '火星分部', '', '去年', ''],
@@ -182,7 +183,10 @@ it('refuses rows that say one thing here and another there', async () => {
     row('', '', '已离职', '2025-03-01', '2025/12/1', 5),
     row('', '', '正式员工', '', '', 6),
   )
-  await upload('importStaffInfo', file)
+  // What isn't read is told before anybody comes in.
+  const told = { code: 422, msg: '以下列不会导入：星座', data: { unread: 1 } }
+  expect(await upload('importStaffInfo', file)).toMatchObject(told)
+  await upload('importStaffInfo', file, { unread_is_known: 1 })
   expect(await outcomeFor(me)).toMatchObject({
     success: 1,
     fail_list: [
@@ -271,7 +275,8 @@ it('has a column for what a company asks of everybody, and none for what it asks
   const titles = custom_search.map(({ title }) => title)
   expect([titles.includes('鞋码'), titles.includes('班主任')]).toEqual([true, false])
   const row = ['叶知秋', '13900000001', '测试部', '42', '林老师']
-  await upload('importStaffInfo', await book(['姓名', '手机号码', '部门', '鞋码', '班主任'], row))
+  const file = await book(['姓名', '手机号码', '部门', '鞋码', '班主任'], row)
+  await upload('importStaffInfo', file, { unread_is_known: 1 })
   const notes = expect.arrayContaining(['以下列没有导入：班主任']) as string[]
   expect(await outcome()).toMatchObject({ success: 1, notes })
 })
@@ -297,8 +302,12 @@ it('lets everybody of a workbook go, or nobody', async () => {
     code: 422,
     msg: expect.stringContaining('第3行'),
   })
+  // A day that nobody can read is none, and doesn't mean today.
+  const unlike = await book(['姓名', '手机号码', '最后工作日'], two[0]!)
+  expect((await upload('batchExcelDimission', unlike, { unread_is_known: 1 })).msg).toContain('最后工作日')
   expect((await list({ employee_status: [55] })).list.total).toBe(0)
-  expect(await upload('batchExcelDimission', await book(titles, two[0]!))).toMatchObject({ code: 200 })
+  const written = await book(['姓名*', '手机', '离职时间（必填）'], two[0]!)
+  expect(await upload('batchExcelDimission', written)).toMatchObject({ code: 200 })
   expect((await list({ dimission_start_time: '2026-03-01' })).list.total).toBe(1)
   expect(await house.as(4).get('desktop/staff.MyInfo/GetMyinfo')).not.toMatchObject({ code: 200 })
 })

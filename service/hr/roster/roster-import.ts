@@ -1,10 +1,19 @@
 import { setImmediate } from 'node:timers/promises'
 import { pipe, transform } from 'valibot'
-import { type Member, refuse, type Tell, type UploadedFile } from '../../frame.ts'
+import { type Member, refuse, type Tell } from '../../frame.ts'
 import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { JobStatus } from '../../ground/jobs.ts'
-import { type Fault, readAll, readSheet, refuseRows, tryRow, writeForm } from '../../ground/workbooks.ts'
+import {
+  type Fault,
+  readAll,
+  readSheet,
+  refuseRows,
+  tellUnread,
+  tryRow,
+  whatIsKnown,
+  writeForm,
+} from '../../ground/workbooks.ts'
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, orText } from '../../input.ts'
@@ -131,7 +140,7 @@ export function rosterImport(
     resignations.settle(me, resignations.write(me, going))
   }
 
-  post('desktop/excel.Excel/importStaffInfo', {}, (me, _, [file]) => async () => {
+  post('desktop/excel.Excel/importStaffInfo', whatIsKnown, (me, known, [file]) => async () => {
     const others: string[] = []
     const own = ownCells(me)
     const { rows, faults } = await readSheet(file, { ...employeeCells(house, me), ...own }, others)
@@ -139,6 +148,7 @@ export function rosterImport(
     // Nobody misses what follows from the rest.
     const derived = employeeColumns(house, me).flatMap(({ read, title }) => (read ? [] : title))
     const unread = others.filter((title) => !derived.includes(title))
+    tellUnread(unread, known)
     const import_id = jobs.run(me, IMPORT, '导入员工', async (tell): Promise<Outcome> => {
       const refused = faults.length
       const total = rows.length + refused
@@ -195,8 +205,13 @@ export function rosterImport(
     ({ me, staff_id, day }: { row: number; me: Member; staff_id: number; day: string }) =>
       leave(me, staff_id, day),
   )
-  post('desktop/excel.Excel/batchExcelDimission', {}, (me, _, [file]) => async (tell: Tell) => {
-    const sheet = await readDepartures(file)
+  post('desktop/excel.Excel/batchExcelDimission', whatIsKnown, (me, known, [file]) => async (tell: Tell) => {
+    const [unread, missing]: string[][] = [[], []]
+    const sheet = await readSheet(file, DEPARTURE, unread, missing)
+    // Only an empty cell means today.
+    if (unread!.length && missing!.includes('离职日期'))
+      refuse(`表格中缺少“离职日期”列，以下列无法识别：${unread!.join('、')}`)
+    tellUnread(unread!, known)
     service.transact(() => employees.takeIn(me))
     const present: ReturnType<typeof employees.files.all> = []
     for await (const some of pagesOf((page) => employees.files.list(me, page)))
@@ -218,13 +233,12 @@ export function rosterImport(
   return { state }
 }
 
-const readDepartures = (file: UploadedFile | undefined) =>
-  readSheet(file, {
-    real_name: ['姓名', must('请填写姓名')],
-    mobile: ['手机号码', mobileNumber(), 'may be missing'],
-    id_card: ['证件号码', orText(), 'may be missing'],
-    dimission_time: ['离职日期', day('离职日期'), 'may be missing'],
-  })
+const DEPARTURE = {
+  real_name: ['姓名', must('请填写姓名')],
+  mobile: ['手机号码', mobileNumber(), 'may be missing'],
+  id_card: ['证件号码', orText(), 'may be missing'],
+  dimission_time: ['离职日期', day('离职日期'), 'may be missing'],
+} as const
 
 /** Refuses a row that says one thing here and another there; nobody knows which of them is true. */
 function checkRow(told: ToldEmployee, today: string) {
