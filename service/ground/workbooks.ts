@@ -136,14 +136,14 @@ async function readBook(file: UploadedFile | undefined): Promise<ReadCell[][][]>
 
 /**
  * The cells of an uploaded workbook as they look, line by line, for whoever tells its columns apart by their place. Of
- * several sheets it is the one that begins with `titles`.
+ * several sheets it is the one with `titles` at its top.
  */
 export async function readLines(
   file: UploadedFile | undefined,
   titles: readonly string[] = [],
 ): Promise<string[][]> {
   const sheets = await readBook(file)
-  const lines = sheets.find(([top = []]) => titles.every((title, at) => top[at] === title)) ?? sheets[0] ?? []
+  const lines = sheets.find(([top = []]) => titles.every((title) => top.includes(title))) ?? sheets[0] ?? []
   const faults = lines.flatMap((line, at) =>
     line.flatMap((cell, column) =>
       typeof cell === 'object' && 'fault' in cell

@@ -100,7 +100,7 @@ export function hr(house: House) {
   const templates = openContractTemplates(house, { employees, known, salaries })
   const signing = openSigning(house, { employees, contracts, templates })
   signingList(house, { employees, contracts, templates, signing })
-  signingSends(house, { employees, templates, signing })
+  signingSends(house, { employees, candidates, templates, signing })
   signingByPhone(house, { templates, signing })
   employees.forgetDeleted()
 }

@@ -3,7 +3,7 @@ import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { consentFields } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
-import { readAll, readSheet, refuseRows } from '../../ground/workbooks.ts'
+import { readAll, readSheet, refuseRows, tellUnread, whatIsKnown } from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
@@ -159,11 +159,14 @@ export function entry(
     'import candidates',
     ({ me, offer }: { row: number; me: Member; offer: Offer }) => void candidates.add(me, offer),
   )
-  post('desktop/excel.Excel/importStaffEmployee', {}, (me, _, [file]) => async (tell: Tell) => {
-    const sheet = await readSheet(file, {
+  post('desktop/excel.Excel/importStaffEmployee', whatIsKnown, (me, known, [file]) => async (tell: Tell) => {
+    const unread: string[] = []
+    const columns = {
       ...employeeCells(house, me, OFFERED),
       expect_entry_date: ['预计入职日期', day('预计入职日期')],
-    })
+    } as const
+    const sheet = await readSheet(file, columns, unread)
+    tellUnread(unread, known)
     const expected = await readAll(sheet, ({ row, expect_entry_date, ...cells }) => {
       const offer = placesOf(house, me, toldIn(cells))
       return { row, me, offer: { ...offer, expect_entry_date, added_by: me.real_name } }

@@ -1,23 +1,46 @@
-import { array, type InferOutput, object, record, string } from 'valibot'
+import { array, type InferOutput, object, optional, record, string } from 'valibot'
 import { type Member, Refusal, refuse, say } from '../../frame.ts'
 import { paged } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
-import { type Fault, readLines, refuseRows, tryRow, writeForm, writeSheet } from '../../ground/workbooks.ts'
+import {
+  type Fault,
+  readLines,
+  refuseRows,
+  SYSTEM_NUMBER,
+  tryRow,
+  writeBook,
+  writeSheet,
+} from '../../ground/workbooks.ts'
 import { writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, json, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { FULL_TIME, LEFT, PROBATION } from '../../people/directory.ts'
 import { isMobile } from '../../people/profile.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
+import type { Candidates } from '../entry/candidates.ts'
 import type { SigningTasks } from './signing.ts'
 import type { ContractTemplates } from './signing-templates.ts'
 
-/** In a sheet the blanks of the template follow these, in their order: two of them may have the same title. */
+/** In a sheet the blanks of the template follow these. */
 const PERSON = ['姓名', '手机号']
 const MOST_AT_ONCE = 100
 
-const line = object({ real_name: string(), mobile: string(), values: array(string()) })
+const line = object({
+  ...{ real_name: string(), mobile: string(), values: array(string()) },
+  /** Above the values; and from whose file the row was made. */
+  ...{ titles: optional(array(string())), staff_id: orNum() },
+})
 type Line = InferOutput<typeof line>
+
+/** Blanks are found by their titles, wherever somebody has moved them; of two with the same one, the first comes first. */
+function valuesFor(blanks: readonly { name: string }[], { titles, values }: Line) {
+  if (!titles) return values
+  const left = new Set(titles.keys())
+  return blanks.flatMap(({ name }) => {
+    const at = titles.findIndex((title, at) => title === name && left.delete(at))
+    return values[at] ?? []
+  })
+}
 const failures = array(
   object({ real_name: string(), mobile: string(), depart_name: string(), error_message: string() }),
 )
@@ -38,9 +61,10 @@ export function signingSends(
   house: House,
   {
     employees,
+    candidates,
     templates,
     signing,
-  }: { employees: Employees; templates: ContractTemplates; signing: SigningTasks },
+  }: { employees: Employees; candidates: Candidates; templates: ContractTemplates; signing: SigningTasks },
 ) {
   const { service, people, files } = house
   const { post } = service.for('contract_manage')
@@ -78,7 +102,7 @@ export function signingSends(
     },
     (me, { keys, staff_ids, doc_title, template_id, contract_start_time: day }) => {
       const chosen = staff_ids.map((staff_id) => employees.one(me, staff_id))
-      const titles = [...PERSON, ...keys.map(({ name }) => name)]
+      const titles = [...PERSON, ...keys.map(({ name }) => name), SYSTEM_NUMBER]
       const template = template_id ? templates.find(me, template_id) : undefined
       const usual = new Map(template?.keys.map(({ key, value }) => [key, value]))
       // What stands there anyway, nobody has typed.
@@ -88,11 +112,14 @@ export function signingSends(
       const blank = keys.map((one) => ({ ...one, value: usual.get(one.key) ?? '' }))
       const lines = chosen.map(({ real_name, mobile, staff_id }) => {
         const values = templates.fillIn(me, blank, { staff_id, day, typed }).map(({ value }) => value)
-        return { cells: [real_name, mobile, ...values] }
+        return { cells: [real_name, mobile, ...values, staff_id] }
       })
       const widths = titles.map((title) => Math.max(14, title.length * 2 + 4))
+      const name = `${doc_title || '合同'}模板`
       return files.made(me, () =>
-        writeForm(`${doc_title || '合同'}模板`, widths, [{ cells: titles, heading: 11 }, ...lines]),
+        writeBook(name, [
+          { name, widths, lines: [[{ cells: titles, heading: 11 }, ...lines]], isForm: true, hidden: 1 },
+        ]),
       )
     },
   )
@@ -100,16 +127,26 @@ export function signingSends(
   /** Looks people up by what a sheet says of them. */
   function roster(me: Member) {
     employees.takeIn(me)
-    const present = employees.files.all(me).filter((one) => one.employee_status !== LEFT)
-    const byMobile = new Map(present.map((one) => [one.mobile, one]))
+    const all = employees.files.all(me)
+    const hasLeft = (one: Employee) => one.employee_status === LEFT
+    function known({ staff_id, real_name, mobile }: Line) {
+      // She may have another number than when the sheet was made.
+      const his = all.filter((one) => one.staff_id === staff_id && one.real_name === real_name)
+      const those = his.length ? his : all.filter((one) => one.mobile === mobile)
+      return (
+        those.find((one) => !hasLeft(one)) ??
+        // A leaver's number may be somebody else's by now.
+        those.find((one) => one.real_name === real_name)
+      )
+    }
     return {
-      isUnknown: ({ real_name, mobile }: Line) =>
-        real_name !== '' && isMobile(mobile) && !byMobile.has(mobile),
-      find({ real_name, mobile }: Line): Employee {
-        if (!real_name) refuse('请填写姓名')
-        if (!isMobile(mobile)) refuse('请填写正确的手机号')
-        const found = byMobile.get(mobile) ?? refuse('花名册中没有该手机号的员工')
-        return found.real_name === real_name ? found : refuse('姓名与花名册中该手机号的员工不一致')
+      isUnknown: (one: Line) => one.real_name !== '' && isMobile(one.mobile) && !known(one),
+      find(one: Line): Employee {
+        if (!one.real_name) refuse('请填写姓名')
+        if (!isMobile(one.mobile)) refuse('请填写正确的手机号')
+        const found = known(one) ?? refuse('花名册中没有该手机号的员工')
+        if (found.real_name !== one.real_name) refuse('姓名与花名册中该手机号的员工不一致')
+        return hasLeft(found) ? refuse('该员工已离职') : found
       },
     }
   }
@@ -149,19 +186,24 @@ export function signingSends(
     (me, { customer_contract_company_id, confirm_add, keys }, [file]) =>
       () =>
         onlyAsked(async () => {
-          const [header = [], ...rest] = await readLines(file, PERSON)
-          const width = keys ? keys.split(',').length + PERSON.length : header.length
-          if (PERSON.some((title, at) => header[at] !== title) || header.length !== width)
+          const [titles = [], ...rest] = await readLines(file, PERSON)
+          const own = titles.indexOf(SYSTEM_NUMBER)
+          const [name, number] = PERSON.map((title) => titles.indexOf(title)) as [number, number]
+          const places = [...titles.keys()].filter((at) => at !== own)
+          const header = places.map((at) => titles[at]!)
+          const blanks = places.filter((at) => at !== name && at !== number)
+          if (Math.min(name, number) < 0 || (keys && keys.split(',').length !== blanks.length))
             refuse('表格与合同模板不符，请使用下载的模板填写')
-          const list = rest
-            .filter((cells) => cells.some(Boolean))
-            .map((cells) => header.map((_, at) => cells[at] ?? ''))
+          const filled = rest.filter((cells) => places.some((at) => cells[at]))
+          const list = filled.map((cells) => places.map((at) => cells[at] ?? ''))
           if (!list.length) refuse('表格中没有内容')
           if (list.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
-          const fill_data = list.map(([real_name = '', mobile = '', ...values]) => ({
-            real_name,
-            mobile: writtenMobile(mobile),
-            values,
+          const fill_data = filled.map((cells) => ({
+            real_name: cells[name] ?? '',
+            mobile: writtenMobile(cells[number] ?? ''),
+            values: blanks.map((at) => cells[at] ?? ''),
+            titles: blanks.map((at) => titles[at]!),
+            staff_id: Number(cells[own]) || 0,
           }))
 
           const rows = fill_data.map((one, at) => ({ ...one, row: at + 2 }))
@@ -177,10 +219,12 @@ export function signingSends(
                 customer_contract_company_id,
                 employee_type: FULL_TIME,
                 employee_status: PROBATION,
-                entry_time: service.clock.today(),
               }
-              for (const { row, real_name, mobile } of unknown)
-                tryRow(faults, row, () => employees.add(me, { real_name, mobile, ...first }))
+              for (const { row, real_name, mobile } of unknown) {
+                // Who is waited for may sign before her first day.
+                const entry_time = candidates.awaited(me, mobile)?.expect_entry_date || service.clock.today()
+                tryRow(faults, row, () => employees.add(me, { real_name, mobile, entry_time, ...first }))
+              }
               refuseRows(faults)
             })
           const found = recipients(me, fill_data)
@@ -222,10 +266,16 @@ export function signingSends(
       if (!fill_data.length) refuse('请选择参与方信息')
       if (fill_data.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
       const template = templates.find(me, given.template_id)
-      if (fill_data.some(({ values }) => values.length !== template.keys.length))
+      const blanks = template.keys
+      if (
+        fill_data.some((one) =>
+          [one.values, valuesFor(blanks, one)].some((all) => all.length !== blanks.length),
+        )
+      )
         refuse('表格与合同模板不符，请使用下载的模板填写')
-      const failed = recipients(me, fill_data).flatMap(({ real_name, mobile, values, employee, reason }) => {
+      const failed = recipients(me, fill_data).flatMap(({ real_name, mobile, employee, reason, ...row }) => {
         const faults: Fault[] = reason ? [{ row: 0, reason }] : []
+        const values = valuesFor(blanks, { real_name, mobile, ...row })
         const filled = Object.fromEntries(template.keys.map(({ key }, at) => [key, values[at]!]))
         if (employee)
           tryRow(faults, 0, () => {

@@ -343,7 +343,7 @@ it('fills in what the file knows, for one and in the sheet for many, and remembe
     })
     const made = house.files.find((data as { url: string }).url)!
     const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
-    return (await readLines({ ...made, bytes }))[1]!.slice(2)
+    return (await readLines({ ...made, bytes }))[1]!.slice(2, -1)
   }
   expect(await sheet(usual)).toEqual(known)
   const typed = usual.map((one) => (one.key === 'pay' ? { ...one, value: '9000' } : one))
@@ -402,8 +402,10 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
   })
   const made = house.files.find((data as { url: string }).url)!
   const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
-  const [header, first, second] = await readLines({ ...made, bytes })
-  expect(header!.slice(-2)).toEqual(['甲方送达地址（公司）', '乙方送达地址（员工）'])
+  const [titles, first, second] = await readLines({ ...made, bytes })
+  // People also fill in sheets of their own, without a number of the system's.
+  const header = titles!.slice(0, -1)
+  expect(header.slice(-2)).toEqual(['甲方送达地址（公司）', '乙方送达地址（员工）'])
   expect(first!.slice(0, 2)).toEqual(['陈思雨', '13800000003'])
 
   const fill = (line: string[], post: string) => [
@@ -419,7 +421,7 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
     return me.post('desktop/excel.Excel/checkEsignStaffMobile', { confirm_add: 0, ...more }, [file])
   }
   const lines = [
-    header!,
+    header,
     fill(first!, '工程师'),
     fill(['某某', '13800000004'], '设计师'),
     fill(['白露', '13911113333'], '设计师'),
@@ -438,7 +440,7 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
     reasons: ['', unlike, unknown],
   })
   // What is promised is what goes out: nobody gets two.
-  const twice = await check([header!, lines[1]!, lines[1]!])
+  const twice = await check([header, lines[1]!, lines[1]!])
   expect(twice.data).toMatchObject({ sign_num: 1, reasons: ['', '表格中已有该员工'] })
   const { fill_data } = (await check(lines, { confirm_add: 1 })).data as { fill_data: object[] }
   expect(second).toBeDefined()
@@ -466,4 +468,46 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
   // Nobody at all: a failure, of which the log tells as well.
   expect(await send(fill_data.slice(1, 2))).toMatchObject({ code: 422 })
   expect(await log()).toHaveLength(2)
+})
+
+it('sends what stands under each title to whom the row was made for, whatever has changed since', async () => {
+  const { house, me, esign, template, dates } = open()
+  const { template_id, keys } = await template('固定期限劳动合同')
+  const staff_ids = [3, 4].map((ending) => house.as(ending).staff_id)
+  const { data } = await me.post('desktop/excel.Excel/exportEsignUploadTemplate', { keys, staff_ids })
+  const made = house.files.find((data as { url: string }).url)!
+  const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
+  const lines = await readLines({ ...made, bytes })
+
+  // She has another number by now, he has left, and somebody is still to come.
+  house.people.changeStaff(staff_ids[0]!, { company_mobile: '13911112222' })
+  house.people.leave(staff_ids[1]!)
+  const offer = { real_name: '江晚晴', mobile: '13911113333', expect_entry_date: '2026-04-01', sex: 2 }
+  const { depart_id } = house.people.staff(me.staff_id)!
+  expect(await me.post('desktop/hr.StaffEmployee/add', { ...offer, depart_id })).toMatchObject({ code: 200 })
+  const newcomer = lines[2]!.map((cell, at) => [offer.real_name, offer.mobile][at] ?? cell)
+
+  // The pay stands before the post, and the names come last.
+  const moved = [...lines, newcomer].map(([name, mobile, post, place, pay, ...rest]) => [pay, place, post, ...rest, mobile, name]) // prettier-ignore
+  const file = await writeLines('模板', [], moved.map((cells) => ({ cells }))) // prettier-ignore
+  const check = (confirm_add: number) =>
+    me.post('desktop/excel.Excel/checkEsignStaffMobile', { confirm_add, keys: keys.map(({ key }) => key).join() }, [file]) // prettier-ignore
+  expect(await check(0)).toMatchObject({
+    code: 422,
+    data: { unknown: 1 },
+    msg: expect.stringMatching(/^江晚晴不在/),
+  })
+  const read = (await check(1)).data as { fill_data: object[]; reasons: string[] }
+  expect(read.reasons).toEqual(['', '该员工已离职', ''])
+  expect(
+    house.people.staffOf(house.people.accountByMobile(offer.mobile)!.staff_account_id, 1001),
+  ).toMatchObject({
+    entry_date: '2026-04-01',
+  })
+  const { fill_data } = read
+  await esign('mutilFillKeys', { template_id, doc_title: '劳动合同', fill_data, ...dates })
+  const sent = house.service.db.prepare(
+    "SELECT data ->> 'staff_id' AS staff_id, data ->> '$.values.post' AS post, data ->> '$.values.pay' AS pay FROM signing_tasks",
+  )
+  expect(sent.all()).toMatchObject([{ staff_id: staff_ids[0], post: lines[1]![2], pay: lines[1]![4] }, { pay: lines[2]![4] }]) // prettier-ignore
 })
