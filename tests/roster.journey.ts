@@ -79,12 +79,14 @@ it('takes in an employee, moves her, exports and imports, and keeps it all', asy
     { row: 2, name: '叶知秋', mobile: '13900000001', post: '测试工程师' },
   ])
 
-  const lines = [['姓名', '手机号码', '部门'], ['江雨晴', '13900000002', '测试部'], ['陈思雨', people.employee, '测试部']] // prettier-ignore
+  const lines = [['姓名*', '手机号码', '部门', '星座'], ['江雨晴', '13900000002', '测试部', '天秤座'], ['陈思雨', people.employee, '测试部', '']] // prettier-ignore
   const book = await writeLines('导入', [], lines.map((cells) => ({ cells }))) // prettier-ignore
   await more(main, '导入员工')
   const chooser = main.waitForEvent('filechooser')
   await main.getByText('点击上传').click()
   await (await chooser).setFiles({ name: book.name, mimeType: book.type, buffer: book.bytes })
+  const unread = main.getByRole('dialog').filter({ hasText: '以下列不会导入：星座' })
+  await unread.getByRole('button', { name: '导入', exact: true }).click()
   await main.getByText('该手机号的员工已在花名册中').waitFor()
   await client.screenshot(main, 'roster-imported')
   await main.getByRole('button', { name: '确定' }).click()
