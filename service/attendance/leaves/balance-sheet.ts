@@ -16,6 +16,7 @@ import type { Staff } from '../../people/directory.ts'
 import { MOST } from './balances.ts'
 import { hoursInUnit, hoursInWords, inUnit, type LeaveKind, unitName } from './kinds.ts'
 
+const END = '过期日期'
 const present = (kind: LeaveKind) => `${kind.vacation_name}现有余额（${unitName(kind)}）`
 const wanted = (kind: LeaveKind) => `${kind.vacation_name}改为（${unitName(kind)}）`
 
@@ -56,7 +57,7 @@ export function leaveBalanceSheet(house: House) {
           { title: present(kind), value: (staff: Staff) => inUnit(kind, balances.left(staff, kind)) },
           { title: wanted(kind), value: () => '' },
         ]),
-        { title: '过期日期', value: () => '' },
+        { title: END, value: () => '' },
         { title: '理由', value: () => '', width: 40 },
         sheetNumber(),
       ]
@@ -80,7 +81,7 @@ export function leaveBalanceSheet(house: House) {
   /** As other sheets that are filled in: where nothing is, the balance stays. */
   function filledIn(
     kinds: readonly LeaveKind[],
-    { staff_id, number }: { staff_id: number; number: string },
+    { staff_id, number, end_date }: { staff_id: number; number: string; end_date: string },
     amounts: Amounts,
   ): FilledRow {
     const texts = (amountOf: (kind: LeaveKind) => number | undefined) =>
@@ -89,7 +90,10 @@ export function leaveBalanceSheet(house: House) {
     return {
       staff_id,
       made: { ...made, [SHEET_NUMBER]: number },
-      written: texts((kind) => amounts[kind.vacation_setting_id] ?? amounts[seen(kind)]),
+      written: {
+        ...texts((kind) => amounts[kind.vacation_setting_id] ?? amounts[seen(kind)]),
+        [END]: end_date,
+      },
     }
   }
   post('desktop/excel.Excel/batchModifyBalance', {}, (me, _, [file]) => async (tell: Tell) => {
@@ -100,7 +104,7 @@ export function leaveBalanceSheet(house: House) {
     ])
     const sheet = await readSheet(file, {
       staff_id: [SYSTEM_NUMBER, num],
-      end_date: ['过期日期', day('过期日期'), 'may be missing'],
+      end_date: [END, day(END), 'may be missing'],
       reason: ['理由', orText(), 'may be missing'],
       number: [SHEET_NUMBER, orText(), 'may be missing'],
       ...Object.fromEntries(amounts.map(([id, title]) => [id, [title, orAmount, 'may be missing'] as const])),
@@ -111,16 +115,22 @@ export function leaveBalanceSheet(house: House) {
     const rows: FilledRow[] = []
     const wishes = await readAll(sheet, ({ row, staff_id, end_date, reason, number, ...cells }) => {
       const staff = everybody.get(staff_id) ?? refuse('员工不存在或已离职')
-      const filled = filledIn(kinds, { staff_id, number }, cells as Amounts)
+      const filled = filledIn(kinds, { staff_id, number, end_date }, cells as Amounts)
       const brought = earlier(filled)
       rows.push(filled)
       return kinds.flatMap((kind): Change[] => {
         const { vacation_setting_id } = kind
         const amount = (cells as Amounts)[vacation_setting_id]
-        if (amount === undefined || brought[vacation_setting_id] === String(amount)) return []
+        if (amount === undefined) return []
         const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
         const left = balances.left(staff, kind)
-        if (given.hours === left) return []
+        if (brought[vacation_setting_id] === String(amount) || given.hours === left) {
+          const ending = end_date === brought[END] ? [] : balances.endingBefore(staff, kind, end_date)
+          if (!ending.length) return []
+          if (ending.some(({ can_edit }) => !can_edit))
+            refuse(`${staff.real_name}的${kind.vacation_name}有加班所得，其过期日期不能修改`)
+          return [{ row, me, staff_id, vacation_setting_id, given: { ...given, hours: left } }]
+        }
         // What was granted or taken since would be undone without a word.
         if ({ ...filled.made, ...brought }[vacation_setting_id] !== String(inUnit(kind, left)))
           refuse(

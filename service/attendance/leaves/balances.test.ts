@@ -227,4 +227,17 @@ it('takes new balances from the filled-in template, all of them or none', async 
     fill(employee, '调休改为（小时）', '8')
     expect([await send(), await shown('调休')]).toEqual(['success', '8'])
   }
+  // The same amount can be used for longer, also where that is put right in the same sheet.
+  lines = await download()
+  fill(employee, '调休改为（小时）', '8')
+  for (const [day, hours] of [
+    ['2026-06-30', '6'],
+    ['2026-07-31', '7'],
+  ] as const) {
+    fill(employee, '过期日期', day)
+    fill(head, '调休改为（小时）', hours)
+    expect(await send()).toBe('success')
+  }
+  house.to('2026-07-31')
+  expect(await shown('调休')).toBe('8')
 })

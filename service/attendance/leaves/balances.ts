@@ -186,13 +186,23 @@ export class Balances {
     this.#tell(staff)
   }
 
-  /** Grants or deducts what is missing to that many hours; false when there is nothing to do. */
-  bringTo(me: Pick<Member, 'staff_id'>, staff: Staff, kind: LeaveKind, { hours, ...given }: Given): boolean {
+  /** Grants or deducts what is missing to that many hours. With nothing missing, they can be used until `end_date`. */
+  bringTo(me: Pick<Member, 'staff_id'>, staff: Staff, kind: LeaveKind, { hours, ...given }: Given) {
     const missing = rounded(hours - this.left(staff, kind))
-    if (!missing) return false
+    if (!missing) {
+      for (const entry of this.endingBefore(staff, kind, given.end_date))
+        this.change(entry, staff, kind, { ...entry, end_date: given.end_date })
+      return
+    }
     const balance_type = missing > 0 ? BalanceType.addition : BalanceType.deduction
     this.add(me, staff, kind, { ...given, balance_type, hours: Math.abs(missing) })
-    return true
+  }
+
+  /** What he has left that ends before a day. */
+  endingBefore(staff: Staff, kind: LeaveKind, day: string) {
+    return this.#settled(staff, kind).settled.filter(
+      ({ left, end_date }) => left && end_date && end_date < day,
+    )
   }
 
   /** A request or deduction takes time; refuses when there is too little for it. */
