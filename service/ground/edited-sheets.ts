@@ -10,7 +10,7 @@ import { readSheet, type SheetColumn, SYSTEM_NUMBER, type Wanted } from './workb
 
 /** What stands in a row, by the titles of its columns. */
 export type SheetTexts = Partial<Record<string, string>>
-const textsIn = <T>(columns: readonly SheetColumn<T>[], row: T): SheetTexts =>
+export const textsIn = <T>(columns: readonly SheetColumn<T>[], row: T): SheetTexts =>
   Object.fromEntries(columns.map(({ title, value }) => [title, String(value(row) ?? '').trim()]))
 
 /** Heads the column that tells a sheet from every other, also from one that was made alike on another day. */
@@ -21,6 +21,11 @@ export function sheetNumber(): SheetColumn<unknown> {
 }
 
 const MADE_FROM = '导出时的内容（请勿修改）'
+/** Tells, out of sight, what stood in these columns when the sheet was made. */
+export function madeOf<T>(columns: readonly SheetColumn<T>[]): SheetColumn<T> {
+  const all = [...columns, sheetNumber()]
+  return { title: MADE_FROM, value: (row) => JSON.stringify(textsIn(all, row)), hidden: true }
+}
 /**
  * A list of people that others edit and send back, while colleagues go on changing what it is about. What each row was
  * made from goes along with it, out of sight, unless the sheet is an older one:
@@ -32,10 +37,13 @@ const MADE_FROM = '导出时的内容（请勿修改）'
  *       if (differing(edited, before, now).length) refuse('…在导出后已修改')
  *       …
  *     })
+ *
+ * What else has to be known of that time, `others` tell.
  */
 export function comingBack<T>(
   columns: readonly SheetColumn<T>[],
   whose: (row: T) => Pick<Staff, 'staff_id' | 'mobile' | 'real_name'>,
+  others: readonly SheetColumn<T>[] = [],
 ): SheetColumn<T>[] {
   const seen: SheetColumn<T>[] = [
     { title: SYSTEM_NUMBER, value: (row) => whose(row).staff_id },
@@ -43,8 +51,7 @@ export function comingBack<T>(
     { title: '手机号', value: (row) => whose(row).mobile, width: 14 },
     ...columns,
   ]
-  const all = [...seen, sheetNumber()]
-  return [...seen, { title: MADE_FROM, value: (row) => JSON.stringify(textsIn(all, row)), hidden: true }]
+  return [...seen, madeOf([...seen, ...others])]
 }
 
 const cellText = pipe(
@@ -56,6 +63,8 @@ const madeFrom = pipe(
   transform((cell) => cell || undefined),
   optional(json(record(string(), string()))),
 )
+/** Reads it, where there is one. */
+export const MADE = [MADE_FROM, madeFrom, 'may be missing'] as const
 /** What stands in these columns, each read as text unless `others` say how. */
 export async function readBack(
   file: UploadedFile | undefined,
@@ -64,7 +73,7 @@ export async function readBack(
 ) {
   const { rows, faults } = await readSheet(file, {
     staff_id: [SYSTEM_NUMBER, num],
-    made: [MADE_FROM, madeFrom, 'may be missing'],
+    made: MADE,
     ...Object.fromEntries(titles.map((title) => [title, [title, cellText] as const])),
     ...others,
   })

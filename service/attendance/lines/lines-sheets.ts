@@ -30,6 +30,7 @@ const kindOf = (row: LineRow) =>
   row.shift_line_type_by_day === DayType.rest ? RESTS[row.work_day]! : PARTS[row.day_type]!
 const KIND = '班次类型'
 const MIDDLE = '上下午分割时间'
+const DAY = '日期'
 /** A year of a large company is as much as anybody opens. */
 const MOST_DAYS = 366
 const WORKED = '1'
@@ -97,7 +98,7 @@ export function lineSheets(house: House, lines: Lines) {
   const sheet = { ...own, day: date }
   get('desktop/excel.Excel/exportCustomerShiftLineRecord', sheet, (me, { attendance_group_id, day }) => {
     const { columns, rows } = sheetOf(me, attendance_group_id, day)
-    const all = comingBack(columns, (row) => row)
+    const all = comingBack(columns, (row) => row, [{ title: DAY, value: () => day }])
     const painted = rows()
     return files.made(me, () => writeSheet(`排班模板表${day}`, all, painted))
   })
@@ -111,6 +112,8 @@ export function lineSheets(house: House, lines: Lines) {
     const titles = columns.map(({ title }) => title)
     return async (tell: Tell) => {
       const read = await readBack(file, titles, { [MIDDLE]: [MIDDLE, splitTime] })
+      const other = read.rows.map(({ made }) => made?.[DAY]).find((one) => one && one !== day)
+      if (other) refuse(`表格是${monthDay(other)}的，请在当天的排班中导入`)
       const sent = { by: me.staff_id, about: `lines ${attendance_group_id} ${day}`, file: file!.name }
       const earlier = sheets.earlier(sent)
       const present = new Map(rows().map((row) => [row.staff_id, row]))

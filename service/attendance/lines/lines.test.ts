@@ -61,9 +61,11 @@ async function open(shift_line_work_type = 1) {
     async template() {
       const sheet = { ...own, day: TOMORROW }
       const lines = await read('exportCustomerShiftLineRecord', sheet)
-      const send = async () => {
+      const send = async (day = TOMORROW) => {
         const cells = lines.map((line) => ({ cells: Array.from(line, (cell) => cell ?? '') }))
-        return planner.post('desktop/excel.Excel/importLineData', sheet, [await writeLines('a', [], cells)])
+        return planner.post('desktop/excel.Excel/importLineData', { ...sheet, day }, [
+          await writeLines('a', [], cells),
+        ])
       }
       return { lines, send, at: (title: string) => lines[0]!.indexOf(title) }
     },
@@ -167,6 +169,7 @@ it('takes a filled-in template, or says which row is wrong and takes nothing', a
   expect((await send()).msg).toBe('第3行：没有班次类型“休假”')
   const before = await rows()
   expect(on(before[0]!.staff_id, TOMORROW).minutes).toBe(0)
+  expect((await send('2026-03-13')).msg).toBe('表格是3月12日的，请在当天的排班中导入')
   lines[2]![at('班次类型')] = '假休'
   expect((await send()).code).toBe(200)
   const [first, second] = await rows()
