@@ -1,6 +1,13 @@
 import { type Member, refuse, type Tell } from '../../frame.ts'
 import { monthDay } from '../../ground/days.ts'
-import { begunWith, comingBack, differing, readBack, sentSheets } from '../../ground/edited-sheets.ts'
+import {
+  begunWith,
+  comingBack,
+  differing,
+  readBack,
+  sentSheets,
+  type SheetTexts,
+} from '../../ground/edited-sheets.ts'
 import { readAll, refuseRows, type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { num } from '../../input.ts'
@@ -17,6 +24,9 @@ interface Line {
   /** Short, for there are many. */
   days: [date: string, seen: string, ...day: Parameters<typeof scheduledDay>][]
 }
+
+/** Under which name a sheet keeps what a shift was called when it was made. */
+const called = ({ shift_setting_id }: { shift_setting_id: number }) => `班次${shift_setting_id}`
 
 /** A month of a group as a workbook, which comes back changed. */
 export function rosterSheets(house: House, roster: Rosters) {
@@ -44,9 +54,10 @@ export function rosterSheets(house: House, roster: Rosters) {
     return { dates, days, everybody }
   }
   get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
-    const { group } = roster.planned(me, attendance_group_id)
+    const { group, pool } = roster.planned(me, attendance_group_id)
     const { days, everybody } = sheetOf(me, attendance_group_id, month)
-    const columns = comingBack(days, ({ staff }) => staff)
+    const names = pool.map((shift) => ({ title: called(shift), value: () => shift.shift_name }))
+    const columns = comingBack(days, ({ staff }) => staff, names)
     return files.made(me, async () =>
       writeSheet(`${group.attendance_group_name}排班表${month}`, columns, await everybody()),
     )
@@ -65,9 +76,16 @@ export function rosterSheets(house: House, roster: Rosters) {
         const sent = { by: planner, about: `roster ${attendance_group_id} ${month}`, file: file!.name }
         const earlier = sheets.earlier(sent)
         const present = new Map((await everybody()).map((one) => [one.staff.staff_id, one]))
-        const taken = await readAll(read, ({ row, staff_id, made, written }) => {
+        const taken = await readAll(read, ({ row, staff_id, made, written: cells }) => {
           const known = present.get(staff_id)
-          const { before, now } = begunWith(columns, { staff_id, made, written }, known, earlier)
+          const { before: begun, now } = begunWith(
+            columns,
+            { staff_id, made, written: cells },
+            known,
+            earlier,
+          )
+          const before = renamed(begun, made)
+          const written = renamed(cells, made)
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
@@ -88,6 +106,11 @@ export function rosterSheets(house: House, roster: Rosters) {
           refuseRows,
         )
         sheets.keep(sent, read.rows)
+      }
+      /** With the names that the shifts have by now. */
+      function renamed(texts: SheetTexts, made: SheetTexts = {}): SheetTexts {
+        const nameNow = (name = '') => pool.find((shift) => made[called(shift)] === name)?.shift_name ?? name
+        return Object.fromEntries(Object.entries(texts).map(([date, name]) => [date, nameNow(name)]))
       }
       function named(name: string): ScheduledDay {
         if (!name) return UNPLANNED

@@ -399,3 +399,24 @@ it('takes from a workbook what was edited in it, and nothing back that has come 
   set(second!, '2026-03-20', '假休')
   expect(await send()).toContain(`${second!.real_name}在3月20日不属于该考勤组，无法排班`)
 })
+
+it('knows the shifts of its workbook again after a colleague has given them other names', async () => {
+  const one = await open()
+  const { planner, first, shift, row } = one
+  const { set, send } = await exported(one)
+  const his = cellOn(first, '2026-03-17')
+  const other = shift(his.shift_name === '早班' ? '晚班' : '早班')
+  const call = 'desktop/customer.customer_shift_setting/edit'
+  // Each gets the name that the other had.
+  for (const [{ shift_setting_id: id }, shift_name] of [
+    [his, '夜班'],
+    [other, his.shift_name],
+    [his, other.shift_name],
+  ] as const) {
+    const { data } = await planner.get(call, { shift_setting_id: id })
+    expect((await planner.post(call, { ...(data as { info: object }).info, id, shift_name })).code).toBe(200)
+  }
+  set(first, '2026-03-17', other.shift_name)
+  expect(await send()).toBe('success')
+  expect(cellOn(await row(), '2026-03-17').shift_setting_id).toBe(other.shift_setting_id)
+})
