@@ -10,7 +10,7 @@ import { readSheet, type SheetColumn, SYSTEM_NUMBER, type Wanted } from './workb
 
 /** What stands in a row, by the titles of its columns. */
 export type SheetTexts = Partial<Record<string, string>>
-export const textsIn = <T>(columns: readonly SheetColumn<T>[], row: T): SheetTexts =>
+const textsIn = <T>(columns: readonly SheetColumn<T>[], row: T): SheetTexts =>
   Object.fromEntries(columns.map(({ title, value }) => [title, String(value(row) ?? '').trim()]))
 
 /** Heads the column that tells a sheet from every other, also from one that was made alike on another day. */

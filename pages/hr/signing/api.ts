@@ -75,7 +75,8 @@ interface Numbers {
   contract_no: string[]
 }
 export const initiatorGoSign = (body: Numbers) => httpPost(`${base}/initiatorGoSign`, body)
-export const batchDownloadContract = (body: Numbers) =>
+/** Those that stand among the contracts of their employees are known by their records. */
+export const batchDownloadContract = (body: Numbers & { staff_contract_id: Id[] }) =>
   httpPost<MadeFile>(`${base}/batchDownloadContract`, body)
 
 export const fetchSendLogList = (query: EsignSendLogQuery) =>

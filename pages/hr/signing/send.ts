@@ -89,13 +89,17 @@ const chooseTemplate = (title: string, use: (template: ContractTemplate) => Prom
 
 /** Saves the documents of contracts as one archive. */
 export const saveDocuments = (
-  contracts: readonly { contract_no: string }[],
+  contracts: readonly { contract_no: string; staff_contract_id?: Id }[],
   missing: string,
   name = '电子合同.zip',
 ) =>
   contracts.length
     ? saveReply(
-        () => batchDownloadContract({ contract_no: contracts.map(({ contract_no }) => contract_no) }),
+        () =>
+          batchDownloadContract({
+            contract_no: contracts.map(({ contract_no }) => contract_no),
+            staff_contract_id: contracts.flatMap(({ staff_contract_id }) => staff_contract_id ?? []),
+          }),
         name,
       )
     : toast.warning(missing)

@@ -2,13 +2,16 @@ import { pipe, transform } from 'valibot'
 import { type Member, refuse, say, type Tell } from '../../frame.ts'
 import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
-import { readAll, readSheet, refuseRows } from '../../ground/workbooks.ts'
+import { type FilledRow, MADE, sentSheets } from '../../ground/edited-sheets.ts'
+import { changedIn, only } from '../../ground/fields.ts'
+import { readAll, readSheet, refuseRows, SYSTEM_NUMBER } from '../../ground/workbooks.ts'
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
 import { ContractState, endOfTerm, firstWithout, isOpenEnded, MONTHS } from './contract-days.ts'
-import { type Contracts, PRESENT, SHEET, written } from './contracts.ts'
+import { COLUMNS } from './contracts-lists.ts'
+import { type Contracts, PRESENT, SHEET, TOLD, written } from './contracts.ts'
 import type { Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
 
@@ -116,7 +119,7 @@ export function contractDeals(
     signAnew(me, staff_id, wanted),
   )
 
-  const endOn = toContracts<{ day: string }>('end contracts', (me, contract, { day }) => {
+  function end(me: Member, contract: Contract, day: string) {
     const { staff_contract_id, staff_id, contract_no, real_name } = contract
     const { contract_status, start_date, end_date } = contract
     if (contract_status === ContractState.expired) refuse(`${real_name}的合同已结束`)
@@ -125,7 +128,8 @@ export function contractDeals(
     if (end_date && day > end_date) refuse(`解除时间不能晚于${real_name}的合同结束日期`)
     contracts.change(me, { staff_contract_id, contract_dimission_date: day, is_settled: 1 })
     employees.log.note(me, staff_id, `解除了合同${contract_no}`)
-  })
+  }
+  const endOn = toContracts<{ day: string }>('end contracts', (me, one, { day }) => end(me, one, day))
   post(
     call('batchDimissionContract'),
     { staff_contract_id: ids, contract_dimission_date: mustDate('请选择日期') },
@@ -151,6 +155,7 @@ export function contractDeals(
   get(call('createContract'), {}, terms)
   post(call('createContract'), { ...written, staff_id: orNum() }, (me, contract) => {
     if (!contract.staff_id) refuse('员工姓名不能为空')
+    contracts.checkNumber(me, contract)
     contracts.add(me, contract)
     employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
   })
@@ -223,24 +228,46 @@ export function contractDeals(
       ),
     )
   type Told = Parameters<typeof contracts.add>[1] & { contract_no: string }
-  /** The one of which a row tells. Where somebody writes its number in only there, it is known by its first day. */
+  /** The one of which a typed row tells. Where somebody writes its number in only there, it is known by its first day. */
   function knownBy(me: Member, { staff_id, contract_no, start_date }: Told) {
-    const his = store.all(me, { staff_id })
-    const numbered = his.filter((one) => one.contract_no === contract_no)
-    const unnumbered = his.filter((one) => !one.contract_no)
-    return [...numbered, ...unnumbered].find((one) => one.start_date === start_date) ?? numbered[0]
+    const begun = store.all(me, { staff_id }).filter((one) => one.start_date === start_date)
+    return begun.find((one) => one.contract_no === contract_no) ?? begun.find((one) => !one.contract_no)
   }
-  const takeIn = jobs.many(
-    'import contracts',
-    ({ me, contract }: { row: number; me: Member; contract: Told }) => {
-      const { staff_id, ...given } = contract
-      const known = knownBy(me, contract)
-      if (!known) contracts.add(me, { staff_id, is_expiration_reminder: 1, ...given })
-      else contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
-    },
-  )
-  post('desktop/excel.Excel/batchSignedContractDimission', {}, (me, _, [file]) => async (tell: Tell) => {
-    const sheet = await readSheet(file, {
+  interface Line {
+    row: number
+    me: Member
+    contract: Told
+    /** The one from which the row was made: `contract` has only what was edited of it. */
+    staff_contract_id?: number
+  }
+  const takeIn = jobs.many('import contracts', ({ me, contract, staff_contract_id }: Line) => {
+    const { staff_id, contract_dimission_date: ended, ...given } = contract
+    if (staff_contract_id) {
+      const goesOn = ended === '' && { contract_dimission_date: '' }
+      contracts.change(me, { staff_contract_id, ...given, ...goesOn })
+      if (ended) end(me, store.one(me, staff_contract_id), ended)
+      return
+    }
+    const known = knownBy(me, contract)
+    // A renewal can't be told from another first day of the same contract.
+    if (!known && store.all(me, { contract_no: contract.contract_no }).length) refuse('合同编号已存在')
+    // Nor an end that is new from one that was taken back since.
+    if (known && ended && ended !== known.contract_dimission_date)
+      refuse(`请重新导出签订记录，再填写${SHEET.contract_dimission_date}`)
+    if (known) contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
+    else
+      contracts.add(me, {
+        ...{ staff_id, is_expiration_reminder: 1, ...given },
+        ...(ended && { contract_dimission_date: ended }),
+      })
+  })
+  const sheets = sentSheets({ service })
+  /** What an export says beside that, and nobody can change there. */
+  const titles: string[] = Object.values(SHEET)
+  const further = COLUMNS.flatMap(({ title }) => (titles.includes(title) ? [] : title))
+  const importCall = 'desktop/excel.Excel/batchSignedContractDimission'
+  post(importCall, { unread_is_known: orNum() }, (me, { unread_is_known }, [file]) => async (tell: Tell) => {
+    const columns = {
       real_name: [SHEET.real_name, must('请填写姓名')],
       mobile: [SHEET.mobile, mobileNumber('请填写手机号')],
       contract_no: [SHEET.contract_no, must('请填写合同编号')],
@@ -250,7 +277,33 @@ export function contractDeals(
       end_date: [SHEET.end_date, day(SHEET.end_date)],
       contract_signing_date: [SHEET.contract_signing_date, day(SHEET.contract_signing_date)],
       company: [SHEET.company, orText()],
-    })
+      made: MADE,
+      ...Object.fromEntries(further.map((title) => [title, [title, orText(), 'may be missing'] as const])),
+    } as const
+    const ended = [SHEET.contract_dimission_date, day(SHEET.contract_dimission_date)] as const
+    const others: string[] = []
+    // Where that column is left out, nobody has taken an end back.
+    const sheet = await readSheet(file, { ...columns, contract_dimission_date: ended }, others).catch(() =>
+      readSheet(file, columns, others),
+    )
+    type Cells = (typeof sheet.rows)[number]
+    /** Who adds a renewal may copy the row of the last contract: the one that is most like it is its own. */
+    const own = new Map<string, Cells>()
+    const edits = ({ made = {}, ...cells }: Cells) => changedIn(only(cells, Object.keys(made)), made).length
+    for (const one of sheet.rows) {
+      const id = one.made?.[SYSTEM_NUMBER]
+      const other = id && own.get(id)
+      if (id && (!other || edits(one) < edits(other))) own.set(id, one)
+    }
+    const isEdited = (title: string) =>
+      [...own.values()].some(({ made, ...cells }) => {
+        const [text] = Object.values(only(cells, [title]))
+        return text && text !== made![title]
+      })
+    const unread = [...others, ...further.filter(isEdited)]
+    if (unread.length && !unread_is_known)
+      refuse(`以下列不会导入：${unread.join('、')}`, undefined, { unread: unread.length })
+
     const nameIn = (one: { real_name: string; mobile: string }) => `${one.real_name} ${one.mobile}`
     /** Who works here comes first: somebody who has left may have had the same number. */
     const everybody = new Map<string, number[]>()
@@ -261,15 +314,54 @@ export function contractDeals(
         everybody.set(nameIn(one), hasLeft ? [...others, one.staff_id] : [one.staff_id, ...others])
       }
     const companies = options.contractCompanies.all(me)
-    const taken = await readAll(sheet, ({ row, real_name, mobile, company, ...contract }) => {
-      const those = everybody.get(nameIn({ real_name, mobile })) ?? refuse('花名册中没有该姓名和手机号的员工')
-      const staff_id = those.find((staff_id) => knownBy(me, { ...contract, staff_id })) ?? those[0]!
+    const sent = { by: me.staff_id, about: 'contracts', file: file!.name }
+    const earlier = sheets.earlier(sent)
+    const rows: FilledRow[] = []
+    const added = new Map<string, string>()
+    const taken = await readAll(sheet, (cells): Line[] => {
+      const { row, made = {}, real_name, mobile, company } = cells
+      const id = made[SYSTEM_NUMBER] ?? ''
+      const its = own.get(id) === cells ? store.find(me, Number(id)) : undefined
+      const told = only(cells, TOLD) as Omit<Told, 'staff_id'>
+      // He may have another mobile number since.
+      const isHis = its && made.real_name === real_name && made.mobile === mobile
+      const those =
+        (isHis ? [its.staff_id] : everybody.get(nameIn(cells))) ?? refuse('花名册中没有该姓名和手机号的员工')
+      const staff_id =
+        those.find((one) => one === its?.staff_id) ??
+        those.find((one) => knownBy(me, { ...told, staff_id: one })) ??
+        those[0]!
       const signed = companies.find(({ company_name }) => company_name === company)
-      if (company && !signed) refuse(`没有合同公司“${company}”`)
-      const customer_contract_company_id = signed?.customer_contract_company_id ?? 0
-      return { row, me, contract: { ...contract, staff_id, customer_contract_company_id } }
+      const isSame = company === made[SHEET.company]
+      if (company && !signed && !isSame) refuse(`没有合同公司“${company}”`)
+      const customer_contract_company_id = isSame
+        ? Number(made.customer_contract_company_id)
+        : (signed?.customer_contract_company_id ?? 0)
+      const contract = { ...told, staff_id, customer_contract_company_id }
+      if (its?.staff_id !== staff_id) {
+        const which = `${staff_id} ${told.start_date}`
+        const other = added.get(told.contract_no) ?? which
+        if (!knownBy(me, contract) && other !== which) refuse('合同编号已存在')
+        added.set(told.contract_no, which)
+        return [{ row, me, contract }]
+      }
+
+      const { staff_contract_id, contract_no } = its
+      const written = Object.fromEntries(
+        Object.entries(contract).map(([name, value]) => [name, String(value)]),
+      )
+      const filled = { staff_id: staff_contract_id, made, written }
+      rows.push(filled)
+      const before = { ...made, ...earlier(filled) }
+      const edited = changedIn(only(contract, changedIn(contract, before)), its)
+      if (changedIn(only(its, edited), before).length)
+        refuse(`${real_name}的合同${contract_no}在导出后已有修改，请重新导出后再修改`)
+      return edited.length
+        ? [{ row, me, staff_contract_id, contract: { ...only(contract, edited), staff_id } as Told }]
+        : []
     })
-    await takeIn(taken, tell, refuseRows)
+    await takeIn(taken.flat(), tell, refuseRows)
+    sheets.keep(sent, rows)
   })
 
   return { onPaper }

@@ -262,6 +262,128 @@ it.each(['another name', 'the same name'])(
   },
 )
 
+interface SentSheet {
+  lines: string[][]
+  /** Her only contract. */
+  hers: string[]
+  at(title: string): number
+  set(title: string, text: string): void
+  send(): Promise<string>
+  /** What a colleague does with the same contract meanwhile. */
+  meanwhile(name: string, change: object): Promise<unknown>
+}
+const old = { contract_no: 'HT-1', start_date: '2025-06-01', end_date: '2026-05-31' }
+const ended = { ...old, contract_dimission_date: '2026-03-31' }
+it.each<[what: string, edit: (sheet: SentSheet) => unknown, reply: string, contracts: object[]]>([
+  [
+    'leaves what a colleague has put right',
+    async ({ set, meanwhile }) => {
+      await meanwhile('editContract', { end_date: '2026-06-30' })
+      set('合同签订日期', '2025-05-20')
+    },
+    'success',
+    [{ ...old, end_date: '2026-06-30', contract_signing_date: '2025-05-20' }],
+  ],
+  [
+    'refuses what both have changed',
+    async ({ set, meanwhile }) => {
+      await meanwhile('editContract', { end_date: '2026-06-30' })
+      set('合同结束日期', '2026-07-31')
+    },
+    '第2行：董晓燕的合同HT-1在导出后已有修改，请重新导出后再修改',
+    [{ ...old, end_date: '2026-06-30' }],
+  ],
+  [
+    'takes a renewal that was copied from the last contract and stands above it',
+    ({ lines, hers, at }) => {
+      const next = { 合同编号: 'HT-2', 合同开始日期: '2026/6/1', 合同结束日期: '2027/5/31' }
+      lines.splice(1, 0, [...hers])
+      for (const [title, text] of Object.entries(next)) lines[1]![at(title)] = text
+    },
+    'success',
+    [{ contract_no: 'HT-2', start_date: '2026-06-01', end_date: '2027-05-31' }, old],
+  ],
+  [
+    'refuses a renewal with the number of the last contract',
+    ({ lines, hers, at }) =>
+      lines.push(hers.with(at('合同开始日期'), '2026-06-01').with(at('合同结束日期'), '2027-05-31')),
+    '第3行：合同编号已存在',
+    [old],
+  ],
+  [
+    'refuses two new ones with the same number',
+    ({ lines, hers, at }) => {
+      for (const day of ['2026-06-01', '2027-06-01'])
+        lines.push(
+          hers.with(at('合同编号'), 'HT-2').with(at('合同开始日期'), day).with(at('合同结束日期'), ''),
+        )
+    },
+    '第4行：合同编号已存在',
+    [old],
+  ],
+  ['puts a number right', ({ set }) => set('合同编号', 'HT-2'), 'success', [{ ...old, contract_no: 'HT-2' }]],
+  [
+    'refuses the number of somebody else’s',
+    ({ set }) => set('合同编号', 'HT-9'),
+    '第2行：合同编号已存在',
+    [old],
+  ],
+  ['ends it', ({ set }) => set('合同解除日期', '2026-03-31'), 'success', [ended]],
+  [
+    'takes that back',
+    async ({ set, send }) => {
+      set('合同解除日期', '2026-03-31')
+      expect(await send()).toBe('success')
+      set('合同解除日期', '')
+    },
+    'success',
+    [{ ...old, contract_dimission_date: '' }],
+  ],
+  [
+    'takes no end back where its column is left out, or the sheet is older',
+    async ({ lines, at, set, send, meanwhile }) => {
+      const rest = [at('合同解除日期'), lines[0]!.length - 1]
+      await meanwhile('batchDimissionContract', { contract_dimission_date: '2026-03-31' })
+      set('合同签订日期', '2025-05-20')
+      for (const line of lines) line.splice(rest[1]!, 1)
+      expect(await send()).toBe('success')
+      for (const line of lines) line.splice(rest[0]!, 1)
+    },
+    'success',
+    [ended],
+  ],
+  ['names what it can’t change', ({ set }) => set('负责人', '萧逸辰'), '以下列不会导入：负责人', [old]],
+])('%s, in a sheet of contracts that comes back', async (_, edit, reply, contracts) => {
+  const opened = open()
+  const { house, post } = opened
+  const { personnel, real_name, all, enter, ids } = recordsOf(opened, 26)
+  await post('batchDeleteContract', { staff_contract_id: await ids() })
+  const { staff_contract_id } = await enter(old)
+  await recordsOf(opened, 27).enter({ ...old, contract_no: 'HT-9' })
+  const query = { search_value: real_name }
+  const made = await personnel.get('desktop/excel.Excel/exportSignedContractData', query)
+  const { key } = house.files.find((made.data as { url: string }).url)!
+  const lines = await readLines({ name: '', type: '', bytes: await house.files.read(key) })
+  const [titles, hers] = lines as [string[], string[]]
+  const at = (title: string) => titles.indexOf(title)
+  const send = async () => {
+    const sheet = await writeLines('签订记录', [], lines.map((cells) => ({ cells }))) // prettier-ignore
+    return (await personnel.post('desktop/excel.Excel/batchSignedContractDimission', {}, [sheet])).msg
+  }
+  await edit({
+    ...{ lines, hers, at, send },
+    set: (title, text) => void (hers[at(title)] = text),
+    async meanwhile(name, change) {
+      const { data } = await personnel.get(call('editContract'), { staff_contract_id })
+      const known = name === 'editContract' ? (data as { info: object }).info : { staff_contract_id }
+      expect((await post(name, { ...known, ...change })).code).toBe(200)
+    },
+  })
+  expect(await send()).toBe(reply)
+  expect(await all()).toMatchObject(contracts)
+  expect(await ids()).toContain(staff_contract_id)
+})
+
 /** All contracts of somebody, the newest first, with what can be done about them. */
 function recordsOf({ house, post }: ReturnType<typeof open>, ending: number) {
   const personnel = house.as(5)

@@ -2,15 +2,16 @@ import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
 import { DAY, DEPARTMENTS, PEOPLE } from '../../ground/news.ts'
 import { pagesOf } from '../../ground/bit-by-bit.ts'
+import { madeOf } from '../../ground/edited-sheets.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { type PagedRows, paging } from '../../ground/pages.ts'
-import { sheetOf, writeBook } from '../../ground/workbooks.ts'
+import { sheetOf, SYSTEM_NUMBER, writeBook } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orDate, orNum } from '../../input.ts'
 import { LEFT, ON_THE_JOB } from '../../people/directory.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
 import { ContractState } from './contract-days.ts'
-import { type Contracts, PRESENT, SHEET } from './contracts.ts'
+import { type Contracts, PRESENT, SHEET, TOLD } from './contracts.ts'
 import { addDays } from '../../ground/days.ts'
 import { documentNumber } from '../employees/id-documents.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -201,7 +202,14 @@ export function contractLists(
       for await (const some of pagesOf((page) => contracts.store.list(me, { ...all, ...page })))
         yield rows(me, some)
     }
-    return files.made(me, () => writeBook(name, [sheetOf({ name, columns: COLUMNS, rows: found() })]))
+    type Row = ReturnType<typeof rows>[number]
+    const fields = ([...TOLD, 'real_name', 'mobile'] as const).map((title) => ({
+      title,
+      value: (row: Row) => row[title],
+    }))
+    const id = { title: SYSTEM_NUMBER, value: (row: Row) => row.staff_contract_id }
+    const columns = [...COLUMNS, madeOf([...COLUMNS, ...fields, id])]
+    return files.made(me, () => writeBook(name, [sheetOf({ name, columns, rows: found() })]))
   })
 
   /** Those who work here without a contract that holds; perhaps only those who once had one, or never. */
@@ -318,8 +326,8 @@ interface Written {
   admin_name: string
   server_name: string
 }
-/** The first of them can come back in a sheet. */
-const COLUMNS: { title: string; value(row: Written): string; width?: number }[] = [
+/** Those of `SHEET` can come back changed. */
+export const COLUMNS: { title: string; value(row: Written): string; width?: number }[] = [
   { title: SHEET.real_name, value: (row) => row.real_name },
   { title: SHEET.mobile, value: (row) => row.mobile, width: 16 },
   { title: SHEET.contract_no, value: (row) => row.contract_no, width: 20 },
@@ -330,7 +338,7 @@ const COLUMNS: { title: string; value(row: Written): string; width?: number }[] 
   { title: SHEET.contract_signing_date, value: (row) => row.contract_signing_date, width: 16 },
   { title: SHEET.company, value: (row) => row.customerContractCompany.company_name, width: 28 },
   { title: '合同状态', value: (row) => row.contractStatus?.title ?? '' },
-  { title: '合同解除日期', value: (row) => row.contract_dimission_date, width: 16 },
+  { title: SHEET.contract_dimission_date, value: (row) => row.contract_dimission_date, width: 16 },
   { title: '合同签订类型', value: (row) => (row.contract_create_type ? '电子合同' : '普通合同') },
   { title: '部门', value: (row) => row.department.depart_name, width: 18 },
   { title: '发起人', value: (row) => row.admin_name },

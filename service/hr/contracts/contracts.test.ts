@@ -114,3 +114,35 @@ it('keeps the contracts of an employee, and follows the calendar', async () => {
 
   expect(await house.as(3).post('desktop/hr.StaffContract/add', contract)).toMatchObject({ code: 422 })
 })
+
+it('gives nobody the number of somebody else’s contract, nor his papers where an earlier version did', async () => {
+  const house = openTestHouse()
+  const personnel = house.as(5)
+  const call = (name: string, input: object, files = [paper('合同.pdf')]) =>
+    personnel.post(`desktop/hr.StaffContract/${name}`, input, files)
+  const contract = { contract_type: 101, start_date: '2026-03-20', end_date: '2027-03-19', type: 1 }
+  const hers = { ...contract, staff_id: house.as(3).staff_id, contract_no: 'HT-9' }
+  const his = { ...contract, staff_id: house.as(4).staff_id }
+  await call('add', hers)
+  const { data } = await call('add', { ...his, contract_no: 'HT-10' })
+  const { staff_contract_id } = data as { staff_contract_id: number }
+  for (const [name, input] of [
+    ['add', his],
+    ['createContract', his],
+    ['editContract', { ...his, staff_contract_id }],
+  ] as const)
+    expect((await call(name, { ...input, contract_no: 'HT-9' })).msg).toBe('合同编号已存在')
+
+  const { db } = house.service
+  db.prepare(`UPDATE contracts SET data = json_set(data, '$.contract_no', 'HT-9') WHERE id = ?`).run(
+    staff_contract_id,
+  )
+  const wanted = { contract_no: ['HT-9'], staff_contract_id: [staff_contract_id] }
+  const made = await personnel.post('desktop/esign.ContractTemplate/batchDownloadContract', wanted)
+  const { key } = house.files.find((made.data as { url: string }).url)!
+  const archive = (await house.files.read(key)).toString()
+  const names = [his, hers].map(({ staff_id }) => house.people.staff(staff_id)!.real_name)
+  expect(names.map((name) => archive.includes(name))).toEqual([true, false])
+  // It can still be changed otherwise.
+  expect((await call('editContract', { ...his, staff_contract_id, contract_no: 'HT-9' })).code).toBe(200)
+})

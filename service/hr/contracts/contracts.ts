@@ -39,6 +39,7 @@ export const SHEET = {
   end_date: '合同结束日期',
   contract_signing_date: '合同签订日期',
   company: '合同签约公司',
+  contract_dimission_date: '合同解除日期',
 } as const
 
 /** What is written down of a contract. */
@@ -64,6 +65,8 @@ const AGREED = [
   'customer_contract_company_id',
   'contract_signing_date',
 ] as const
+/** What a sheet can change. */
+export const TOLD = [...AGREED, 'contract_dimission_date'] as const
 
 /**
  * What employees have signed with the companies of their employer, one record for each contract: not yet in force, in
@@ -282,6 +285,11 @@ export function openContracts(house: House, employees: Employees) {
     settled(me, store.one(me, added.staff_contract_id))
     return added
   }
+  /** People look for a contract by its number. */
+  function checkNumber(me: Reader, { contract_no, staff_id }: Pick<Contract, 'contract_no' | 'staff_id'>) {
+    const same = contract_no ? store.all(me, { contract_no: contract_no.trim() }) : []
+    if (same.some((one) => one.staff_id !== staff_id)) refuse('合同编号已存在')
+  }
   type Changes = Parameters<typeof store.change>[1]
   function checkAgreed(contract: Contract, changes: Changes) {
     const isChanged = AGREED.some((name) => (changes[name] ?? contract[name]) !== contract[name])
@@ -296,6 +304,9 @@ export function openContracts(house: House, employees: Employees) {
   function change(me: Reader, changes: Changes) {
     const before = store.one(me, changes.staff_contract_id)
     checkAgreed(before, changes)
+    const { contract_no = before.contract_no } = changes
+    // Two that already have the same one can still be changed otherwise.
+    if (contract_no !== before.contract_no) checkNumber(me, { ...before, contract_no })
     const resumed = changes.contract_dimission_date === '' || isResumed(before, changes)
     store.change(me, {
       ...(before.contract_dimission_date && resumed && ON_AGAIN),
@@ -401,6 +412,7 @@ export function openContracts(house: House, employees: Employees) {
   post('desktop/hr.StaffContract/add', { ...form, staff_id: num, type: orNum() }, (me, given, sent) => {
     const { type, ...contract } = given
     if (type !== 1) checkWhole(contract)
+    checkNumber(me, contract)
     employees.log.note(me, contract.staff_id, `新增了合同${contract.contract_no}`)
     return add(me, { ...contract, contract_annex: kept(me, sent) })
   })
@@ -420,6 +432,7 @@ export function openContracts(house: House, employees: Employees) {
 
   return {
     store,
+    checkNumber,
     add,
     change,
     remove,

@@ -164,8 +164,16 @@ export function signingList(
     else signing.dropAll(me, chosen(me, contract_sign_id))
   })
 
-  post(`${base}/batchDownloadContract`, numbers, (me, { contract_no }) => {
-    const wanted = contract_no.flatMap((one) => (one ? contracts.store.all(me, { contract_no: one }) : []))
+  /** Somebody else's may have the same number on paper. */
+  function signedAs(me: Reader, contract_no: string) {
+    const [task] = store.all(me, { contract_no })
+    return contracts.store.all(me, task ? { contract_sign_id: task.contract_sign_id } : { contract_no })
+  }
+  const records = { ...numbers, staff_contract_id: ids }
+  post(`${base}/batchDownloadContract`, records, (me, { contract_no, staff_contract_id }) => {
+    const wanted = staff_contract_id.length
+      ? staff_contract_id.flatMap((id) => contracts.store.find(me, id) ?? [])
+      : contract_no.flatMap((one) => (one ? signedAs(me, one) : []))
     const papers = wanted.flatMap(({ real_name, contract_no: number, contract_annex }) =>
       contract_annex!.map((key) => ({ name: `${real_name}/${number}`, key })),
     )
