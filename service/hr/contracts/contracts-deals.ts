@@ -4,7 +4,14 @@ import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
 import { type FilledRow, MADE, sentSheets } from '../../ground/edited-sheets.ts'
 import { changedIn, only } from '../../ground/fields.ts'
-import { readAll, readSheet, refuseRows, SYSTEM_NUMBER } from '../../ground/workbooks.ts'
+import {
+  readAll,
+  readSheet,
+  refuseRows,
+  SYSTEM_NUMBER,
+  tellUnread,
+  whatIsKnown,
+} from '../../ground/workbooks.ts'
 import { day, mobileNumber } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
@@ -265,8 +272,9 @@ export function contractDeals(
   /** What an export says beside that, and nobody can change there. */
   const titles: string[] = Object.values(SHEET)
   const further = COLUMNS.flatMap(({ title }) => (titles.includes(title) ? [] : title))
+  const ENDED = 'contract_dimission_date'
   const importCall = 'desktop/excel.Excel/batchSignedContractDimission'
-  post(importCall, { unread_is_known: orNum() }, (me, { unread_is_known }, [file]) => async (tell: Tell) => {
+  post(importCall, whatIsKnown, (me, known, [file]) => async (tell: Tell) => {
     const columns = {
       real_name: [SHEET.real_name, must('请填写姓名')],
       mobile: [SHEET.mobile, mobileNumber('请填写手机号')],
@@ -277,15 +285,15 @@ export function contractDeals(
       end_date: [SHEET.end_date, day(SHEET.end_date)],
       contract_signing_date: [SHEET.contract_signing_date, day(SHEET.contract_signing_date)],
       company: [SHEET.company, orText()],
+      [ENDED]: [SHEET[ENDED], day(SHEET[ENDED]), 'may be missing'],
       made: MADE,
       ...Object.fromEntries(further.map((title) => [title, [title, orText(), 'may be missing'] as const])),
     } as const
-    const ended = [SHEET.contract_dimission_date, day(SHEET.contract_dimission_date)] as const
-    const others: string[] = []
+    const [others, missing]: [string[], string[]] = [[], []]
+    const sheet = await readSheet(file, columns, others, missing)
     // Where that column is left out, nobody has taken an end back.
-    const sheet = await readSheet(file, { ...columns, contract_dimission_date: ended }, others).catch(() =>
-      readSheet(file, columns, others),
-    )
+    const isLeftOut = (name: string) => name === ENDED && missing.includes(SHEET[ENDED])
+    const fields = TOLD.filter((name) => !isLeftOut(name))
     type Cells = (typeof sheet.rows)[number]
     /** Who adds a renewal may copy the row of the last contract: the one that is most like it is its own. */
     const own = new Map<string, Cells>()
@@ -300,9 +308,7 @@ export function contractDeals(
         const [text] = Object.values(only(cells, [title]))
         return text && text !== made![title]
       })
-    const unread = [...others, ...further.filter(isEdited)]
-    if (unread.length && !unread_is_known)
-      refuse(`以下列不会导入：${unread.join('、')}`, undefined, { unread: unread.length })
+    tellUnread([...others, ...further.filter(isEdited)], known)
 
     const nameIn = (one: { real_name: string; mobile: string }) => `${one.real_name} ${one.mobile}`
     /** Who works here comes first: somebody who has left may have had the same number. */
@@ -322,7 +328,7 @@ export function contractDeals(
       const { row, made = {}, real_name, mobile, company } = cells
       const id = made[SYSTEM_NUMBER] ?? ''
       const its = own.get(id) === cells ? store.find(me, Number(id)) : undefined
-      const told = only(cells, TOLD) as Omit<Told, 'staff_id'>
+      const told = only(cells, fields) as Omit<Told, 'staff_id'>
       // He may have another mobile number since.
       const isHis = its && made.real_name === real_name && made.mobile === mobile
       const those =
