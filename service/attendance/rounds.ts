@@ -39,11 +39,6 @@ export function openRounds(house: House, reminders: PunchReminders) {
   const { service, people, attendance, whereabouts, results, jobs } = house
   const { db, clock, transact } = service
   const overtimeAnew = jobs.later('overtime anew', countOvertimeAnew)
-  const lateDaysAnew = jobs.later(
-    'late days anew',
-    ({ staff_id, first }: Pick<OvertimeDays, 'staff_id' | 'first'>) =>
-      attendance.groups.changedSince.tell(staff_id, first),
-  )
   service.steps('attendance rounds', [
     // Until when somebody's phone was played.
     `CREATE TABLE played_phones (staff_id INTEGER PRIMARY KEY, until TEXT NOT NULL);
@@ -55,8 +50,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
     () => overtimeAnew.all(clock.stamp(), overtimePlayed()),
     // What an hour of overtime brings wasn't written down when it was granted.
     keepAgreed,
-    // Where people come and go as they like, phones were played for 9:30, also before their days began.
-    () => lateDaysAnew.all(clock.stamp(), lateDays()),
+    keepUsualTimes,
   ])
   function overtimePlayed() {
     return db
@@ -79,17 +73,14 @@ export function openRounds(house: House, reminders: PunchReminders) {
          AND (start_time > ? OR details ->> 'overtime_worth' IS NULL)`,
     ).run(clock.stamp())
   }
-  /** From the day before, to which the punches of the first morning would belong. */
-  function lateDays() {
-    return db
-      .prepare<[], { staff_id: number; first: string }>(
-        `SELECT staff_id, date(min(max(m.from_date, r.from_date)), '-1 day') AS first
-         FROM attendance_members m JOIN attendance_rules r USING (attendance_group_id) JOIN played_phones USING (staff_id)
+  /** Since the third step, days of people who come and go as they like had begun by 8:30, whatever their group said. */
+  function keepUsualTimes() {
+    for (const table of ['attendance_groups', 'attendance_rules'])
+      db.prepare(
+        `UPDATE ${table} SET data = json_set(data, '$.attendance_value.usual_until', ?)
          WHERE data ->> 'attendance_type' = ${AttendanceType.free}
-           AND data ->> '$.attendance_value.working_day_start' > '09:00'
-         GROUP BY staff_id`,
-      )
-      .all()
+           AND (SELECT seen FROM schema_steps WHERE module = 'attendance rounds') > 2`,
+      ).run(clock.today())
   }
   const phoneOf = (staff_id: number) =>
     db

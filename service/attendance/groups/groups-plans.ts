@@ -99,6 +99,8 @@ export const freeHours = object({
   working_hours_half: orNum(4),
   working_day_start: timeOfDay('00:00'),
   working_clock_type: orNum(1),
+  /** Until that day people came at the usual time, also before theirs had begun. */
+  usual_until: orText(),
 })
 export type FreeHoursPlan = InferOutput<typeof freeHours>
 
@@ -151,6 +153,8 @@ export interface PlannedDay {
   days: number
   /** When its afternoon begins, where that was said. */
   middle?: number
+  /** Who comes and goes as he likes is expected at the usual time, whenever his day begins. */
+  isUsual?: boolean
 }
 
 /** What a roster has for somebody's day. */
@@ -236,7 +240,8 @@ function freeDay(plan: FreeHoursPlan, date: string, means: PlanMeans): PlannedDa
   if (!plan.weekday.some((one) => one.weekday === weekday && one.check === '1')) return FREE_DAY
   const begins = minutesOf(plan.working_day_start)
   const converts = plan.working_hours_switch === '1' && plan.working_hours_open === 1
-  return { work: [[begins, begins + DAY]], minutes: (converts ? plan.working_hours : 8) * 60, days: 1 }
+  const minutes = (converts ? plan.working_hours : 8) * 60
+  return { work: [[begins, begins + DAY]], minutes, days: 1, isUsual: date <= plan.usual_until }
 }
 
 /** Which day of a cycle a date is, counted from 0, if the first one was on `start`. */

@@ -627,10 +627,10 @@ it.each<[string, day: number, before: string]>([
   house = openTestHouse()
 })
 
-it('has people come after their days have begun in a state for which phones were played earlier', async () => {
+it('leaves the days of an earlier state, for which phones were played before they had begun', async () => {
   const data = keepState()
   letComeAsTheyLike('12:00')
-  house.to('2026-03-17', '10:00')
+  house.to('2026-03-17', '14:00')
   const { staff_id } = employee
   const again = openedLater(
     data,
@@ -638,9 +638,12 @@ it('has people come after their days have begun in a state for which phones were
        WHERE staff_id = ${staff_id} AND time > '2026-03-12';
      UPDATE schema_steps SET seen = 4 WHERE module = 'attendance rounds'`,
   )
+  again.service.clock.set(Date.parse('2026-03-20T11:00'))
+  again.jobs.catchUp()
   const staff = again.people.staff(staff_id)!
-  const days = again.results.of(staff)(staff).between('2026-03-11', '2026-03-16')
-  expect(days.map(({ worked }) => Math.round(worked / 60))).toEqual([8, 9, 9, 0, 0, 9])
+  const days = again.results.of(staff)(staff).between('2026-03-11', '2026-03-19')
+  const hours = days.map(({ punches }) => punches.map(({ time }) => time.slice(11, 13)).join())
+  expect(hours).toEqual(['08,18', '09,18', '09,18', '', '', '09,18', '09,18', '13,22', '12,22'])
   again.close()
   house = openTestHouse()
 })

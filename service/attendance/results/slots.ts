@@ -21,8 +21,9 @@ export const CLOCKING_NAMES: Record<Clocking, string> = { 1: '上班', 2: '下�
 const USUAL_TIMES: Record<Clocking, string> = { 1: '09:30', 2: '18:30' }
 
 /** When who comes and goes as he likes is expected: not before his day has begun, and as long after that as others. */
-const usualOn = ({ work }: PlannedDay, type: Clocking) =>
-  minutesOf(USUAL_TIMES[type]) + Math.max(0, work[0]![0] + 60 - minutesOf(USUAL_TIMES[Clocking.coming]))
+const usualOn = ({ work, isUsual }: PlannedDay, type: Clocking) =>
+  minutesOf(USUAL_TIMES[type]) +
+  (isUsual ? 0 : Math.max(0, work[0]![0] + 60 - minutesOf(USUAL_TIMES[Clocking.coming])))
 /** When somebody is expected on a day, in minutes since its midnight; nothing on a free one. */
 export const beginOf = (planned: PlannedDay) =>
   planned.minutes && !planned.shift ? usualOn(planned, Clocking.coming) : planned.work[0]?.[0]
