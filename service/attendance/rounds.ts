@@ -2,9 +2,11 @@ import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
+import { minutesSince, minutesWithin } from './calendar.ts'
 import { AttendanceType } from './groups/groups-plans.ts'
 import { OvertimeChange } from './overtime-rules.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
+import type { GrantedTime } from './results/overtime-day.ts'
 import { type Miss, missesOn } from './results/results.ts'
 import { isForgotten, isPlayedFor, openPhones, playAnew } from './results/phones.ts'
 
@@ -72,6 +74,21 @@ export function openRounds(house: House, reminders: PunchReminders) {
        WHERE approvals.staff_approval_id = a.staff_approval_id AND kind = 'overtime' AND approvals.hours > 0
          AND (start_time > ? OR details ->> 'overtime_worth' IS NULL)`,
     ).run(clock.stamp())
+    // Where a part of it has become a shift since, that isn't what was agreed for an hour.
+    const forget = db.prepare(
+      `UPDATE approvals SET details = json_remove(details, '$.overtime_ratio') WHERE staff_approval_id = ?`,
+    )
+    const coming = db
+      .prepare<[string], GrantedTime & { staff_id: number }>(
+        `SELECT * FROM absences WHERE kind = 'overtime' AND start_time > ?`,
+      )
+      .all(clock.stamp())
+    for (const { staff_approval_id, staff_id, start_time, end_time } of coming) {
+      const date = start_time.slice(0, 10)
+      const { shift, work } = attendance.days(people.staff(staff_id)!)(date)
+      if (shift && minutesWithin(work, minutesSince(date, start_time), minutesSince(date, end_time)))
+        forget.run(staff_approval_id)
+    }
   }
   /** Since the third step, days of people who come and go as they like had begun by 8:30, whatever their group said. */
   function keepUsualTimes() {

@@ -627,6 +627,25 @@ it.each<[string, day: number, before: string]>([
   house = openTestHouse()
 })
 
+it('leaves what overtime to come has brought in an earlier state, though a part of it is a shift by now', async () => {
+  const data = keepState()
+  const worker = house.as(27)
+  const { staff_id } = worker
+  house.attendance.turns.plan(staff_id, '2026-03-21', scheduledDay())
+  rule({ is_clock_in_required: 0 }, worker)
+  await granted('21 09:00', '21 18:00', { by: worker })
+  plan(worker, 21, '晚班')
+  const again = openedLater(
+    data,
+    `UPDATE approvals SET details = json_remove(details, '$.overtime_ratio');
+     UPDATE schema_steps SET seen = 3 WHERE module = 'attendance rounds'`,
+  )
+  again.results.changed.tell(staff_id, '2026-03-21', '2026-03-21')
+  expect(balanceIn(again, staff_id)).toBe(6)
+  again.close()
+  house = openTestHouse()
+})
+
 it('leaves the days of an earlier state, for which phones were played before they had begun', async () => {
   const data = keepState()
   letComeAsTheyLike('12:00')
