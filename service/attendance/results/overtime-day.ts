@@ -86,7 +86,9 @@ function forgottenOf(
   if (!first || !last || !comes || !leaves) return ''
   if (first >= leaves) return comes
   const distance = (moment: string) => Math.abs(minutesSince(date, last) - minutesSince(date, moment))
-  const hasLeft = ends.some((end) => distance(end) < distance(comes))
+  // Who has come and gone long before it has left as well.
+  const isGone = new Set(times).size % 2 === 0 && distance(comes) > NEAR
+  const hasLeft = isGone || ends.some((end) => distance(end) < distance(comes))
   if (isWhole(one)) return hasLeft ? comes : leaves
   return last <= `${comes}:59` && !hasLeft ? leaves : ''
 }

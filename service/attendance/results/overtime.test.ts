@@ -427,6 +427,7 @@ it.each<[string, from: string, until: string, times: string, missed: string[], h
 it.each<[string, from: string, until: string, times: string, missed: string[]]>([
   ['hasn’t come at all', '14 10:00', '14 13:00', '', []],
   ['has left early', '14 10:00', '14 13:00', '09:58,11:30', []],
+  ['had gone home before it', '14 14:00', '14 17:00', '08:50,12:30', []],
   ['has left his work on time', '12 19:00', '12 21:00', '18:05', ['12 09:00']],
   ['has left his work early', '12 19:00', '12 21:00', '08:55,14:30', []],
 ])('offers nothing for the overtime of who %s', async (_, from, until, times, missed) => {
