@@ -107,8 +107,15 @@ it('has somebody where he began on all days since then, also when he did so earl
   house.to('2026-03-12')
   const move = { staff_id, abnormal_type: 81, date: '2026-03-12', change_department: there }
   await done('StaffAbnormalRecord/handleAbnormal', move)
-  house.people.changeStaff(staff_id, { entry_date: '2026-03-02' })
-  expect(on(staff_id, '2026-03-01', '2026-03-02', '2026-03-12')).toEqual([undefined, home, there])
+  for (const [entry_date, then] of [
+    ['2026-03-02', home],
+    ['2026-03-09', undefined],
+  ] as const) {
+    house.people.changeStaff(staff_id, { entry_date })
+    expect(on(staff_id, '2026-03-01', '2026-03-02', '2026-03-09', '2026-03-12')).toEqual([
+      ...[undefined, then, home, there],
+    ])
+  }
 
   house.to('2026-03-13')
   house.people.leave(staff_id)
@@ -124,4 +131,25 @@ it('has somebody where he began on all days since then, also when he did so earl
       ...[there, undefined, then, elsewhere],
     ])
   }
+})
+
+it('makes somebody regular who comes back on the day that goes along with his first one when he is put off', async () => {
+  const { house, home, done } = open()
+  const { people } = house
+  const { staff_id, real_name, mobile } = people.staff(house.as(27).staff_id)!
+  people.leave(staff_id)
+  house.to('2026-03-13')
+  const back = { real_name, mobile, depart_id: home, entry_time: '2026-03-20' }
+  const probation = { employee_status1: 52, probation_type: 70, to_formal_time: '2026-04-20' }
+  await done('StaffDimission/backToJob', { ...back, ...probation, staff_id })
+  house.to('2026-03-20')
+  await done('StaffTurnRegular/handleInduction', { staff_id, depart_id: home, to_formal_time: '2026-04-20' })
+  const { data } = await house.as(5).get('desktop/hr.Staff/info', { type: 1, staff_id })
+  const putOff = { method: 2, staff_id, entry_time: '2026-05-04', to_formal_time: '2026-06-04' }
+  await done('Staff/modify', { ...(data as { info: object }).info, ...putOff })
+  const states = ['2026-04-20', '2026-06-04'].map((day) => {
+    house.to(day)
+    return people.staff(staff_id)!.staff_status
+  })
+  expect(states).toEqual([52, 53])
 })

@@ -1,4 +1,4 @@
-import { type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
+import { counting, type DatedChange, datedChanges, standing } from '../ground/dated-changes.ts'
 import { dayAfter, dayBefore, isDay } from '../ground/days.ts'
 import { event } from '../ground/events.ts'
 import { only } from '../ground/fields.ts'
@@ -128,7 +128,9 @@ export function openStandings({ service, people }: Pick<House, 'service' | 'peop
         const then = known(day)
         const isGone =
           then.has_left ?? (staff.staff_status === LEFT && !his.some(({ change }) => change.has_left))
-        const hasBegun = day >= staff.entry_date || 'depart_id' in then
+        // Before his first day he can only have been here in a former time, which has ended.
+        const wasHere = () => counting(his, day).some(({ until, change }) => until && 'depart_id' in change)
+        const hasBegun = day >= staff.entry_date || wasHere()
         return hasBegun && !isGone ? { ...staff, ...then } : undefined
       },
     }

@@ -78,9 +78,9 @@ export function openChangeRecords(house: House, known: PeopleKnown) {
     if (state !== 'set') return state === 'asked' ? ChangeStatus.asked : ChangeStatus.dropped
     const whose = { staff_id, customer_id }
     const dated = standings.of(whose).find(({ cause }) => cause === id)
-    // Nothing happens any more to somebody who had left by then.
-    if (dated && ((dated.until && dated.until < date) || standings.known(whose, date).has_left))
-      return ChangeStatus.dropped
+    // Nothing happens any more to somebody who had left by then; who came back may only have begun later.
+    const then = dated?.until ? standings.known(whose, date) : standings.lasting(whose, date)
+    if (dated && ((dated.until && dated.until < date) || then.has_left)) return ChangeStatus.dropped
     // He got another place on the very day on which he was to be lent out.
     if (one.end_date && lastDay(me, one) < date) return ChangeStatus.dropped
     if (dated && date <= today() && isMissed(one))
