@@ -45,12 +45,14 @@ export function earlierPlans({ service, people, standings }: House, { employees,
 
   function takeOver() {
     db.exec(`DELETE FROM due_jobs WHERE name = 'planned change'`)
+    // In the order in which they came, also what was written down late.
     const plans = db
-      .prepare<[], { customer_id: number; data: string }>(
-        'SELECT customer_id, data FROM planned_changes ORDER BY id',
+      .prepare<[], { customer_id: number; data: string; begun: string }>(
+        `SELECT p.customer_id, p.data, max(p.data ->> 'date', ifnull(date(c.create_time), '')) AS begun
+         FROM planned_changes p LEFT JOIN personnel_changes c ON c.id = p.data ->> 'cause' ORDER BY begun, p.id`,
       )
       .all()
-      .map(({ customer_id, data }) => ({ ...(JSON.parse(data) as Plan), customer_id }))
+      .map(({ data, ...plan }) => ({ ...(JSON.parse(data) as Plan), ...plan }))
       .filter(({ who, change }) => people.staff(who) && change.employee_status !== LEFT)
     for (const who of new Set(plans.map((one) => one.who))) {
       const his = plans.filter((one) => one.who === who)
@@ -58,18 +60,22 @@ export function earlierPlans({ service, people, standings }: House, { employees,
       const known = employees.find(staff, who)
       if (!known) continue
       const present = his
-        .filter(({ state, date }) => state === 'done' && date >= staff.entry_date)
+        .filter(({ date }) => date >= staff.entry_date)
         .reduceRight<Partial<Standing>>((now, { before }) => ({ ...now, ...before }), known)
       for (const plan of his) takeOne(plan, present)
     }
     db.exec('DROP TABLE planned_changes')
   }
-  function takeOne(plan: Plan & { customer_id: number }, present: Partial<Standing>) {
-    const { cause, who, date: from, until, state, customer_id, led, by } = plan
+  function takeOne(plan: Plan & { customer_id: number; begun: string }, present: Partial<Standing>) {
+    const { cause, who, date: from, until, state, customer_id, led, by, begun } = plan
     const change = `UPDATE personnel_changes SET data = json_set(data, '$.state', ?, '$.by', ?) WHERE id = ?`
     db.prepare(change).run(state === 'void' ? 'off' : 'set', by, cause)
     const staff = people.staff(who)!
     if (state === 'void' || from < staff.entry_date) return
+    // Somebody may have put him elsewhere by hand until then.
+    const before = only(plan.before ?? {}, DATED)
+    const others = changedIn(before, { ...before, ...standings.known(staff, begun) })
+    if (others.length) standings.enter(staff, { from: begun, change: only(before, others) }, present)
     // What has begun was attended as it came.
     const write = from > service.clock.today() ? standings.write : standings.enter
     write(staff, { from, until, change: only(plan.change, DATED), cause }, present)

@@ -526,6 +526,13 @@ const putBackByHand = async ({ staff_id, home, there, move, done, to }: Company)
 }
 /** The first version wrote down only what was planned. */
 const ONLY_PLANS = `DELETE FROM standings WHERE cause = 0 AND "from" = '2026-03-02'; UPDATE schema_steps SET seen = 9`
+/** Each remembered what it had changed. */
+const EACH_PLAN = `CREATE TABLE planned_changes (id INTEGER PRIMARY KEY, customer_id INTEGER, data TEXT);
+  INSERT INTO planned_changes (customer_id, data) SELECT customer_id, json_object('cause', id,
+    'who', data ->> 'staff_id', 'date', data ->> 'date', 'until', data ->> 'end_date', 'change', data -> 'change',
+    'before', json_object('depart_id', data ->> '$.was.depart_id'), 'led', 0, 'state', 'done', 'by', 1)
+    FROM personnel_changes ORDER BY id;
+  DROP TABLE standings; UPDATE schema_steps SET seen = 2`
 it.each<[string, (company: Company) => Promise<unknown>, string]>([
   ['was put back by hand after a move', putBackByHand, ONLY_PLANS],
   [
@@ -536,6 +543,16 @@ it.each<[string, (company: Company) => Promise<unknown>, string]>([
       await company.move(TRANSFER, '2026-03-10', { change_department: depart_id })
     },
     ONLY_PLANS,
+  ],
+  [
+    'was put back by hand, and is lent out since then',
+    async (company) => {
+      await putBackByHand(company)
+      const { depart_id } = company.people.staff(company.house.as(22).staff_id)!
+      await company.move(SECONDMENT, '2026-03-09', { change_department: depart_id, end_date: '2026-03-10' })
+      company.to('2026-03-09')
+    },
+    EACH_PLAN,
   ],
   [
     'was put back by hand, and has left',
