@@ -30,12 +30,18 @@ function firstField(place: Element) {
   return field?.closest('.el-date-editor--time') ? undefined : field
 }
 
-/** Who has written in one field goes on to the next. */
+/** Of several answers the keyboard stops at the one that is chosen, or at the first. */
+const OTHER_ANSWER = ':is(.el-radio-group:has(:checked), .el-radio-group > * ~ *) [type=radio]:not(:checked)'
+
+/** Who has written in one field goes on to the next, also from one part of what he fills in to another. */
 export function goOn(form: Element) {
-  const fields = [...form.querySelectorAll<HTMLInputElement>(FIELD)].filter((one) => one.checkVisibility())
-  const next = fields[fields.indexOf(document.activeElement as HTMLInputElement) + 1]
+  const fields = [...form.parentElement!.querySelectorAll<HTMLElement>(`.el-form ${FIELD}`)].filter(
+    (one) => one.checkVisibility() && !one.matches(OTHER_ANSWER),
+  )
+  const next = fields[fields.indexOf(document.activeElement as HTMLElement) + 1]
   next?.focus()
-  next?.select?.()
+  // The next key would take the place of a longer text.
+  if (next instanceof HTMLInputElement) next.select()
 }
 
 /** Does so in every dialog and drawer. Those of the component kit tell when they have the keyboard. */
