@@ -30,7 +30,7 @@ export function limitFields() {
     const { value, selectionStart, selectionEnd, maxLength } = target
     if (maxLength < 0 || maxLength === MOBILE) return
     const kept = value.length - (selectionEnd ?? 0) + (selectionStart ?? 0)
-    if (kept + (clipboardData?.getData('text').length ?? 0) > maxLength)
+    if (kept + (clipboardData?.getData('text').trimEnd().length ?? 0) > maxLength)
       toast.warning(`最多可输入${maxLength}个字符，超出的部分没有粘贴`)
   })
 }
