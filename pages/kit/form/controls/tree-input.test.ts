@@ -2,8 +2,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { afterEach, expect, it } from 'vitest'
-import { departments } from '../fields.ts'
+import { choices, departments } from '../fields.ts'
 import { takeFirstFound } from '../first-found.ts'
+import ChoiceInput from './ChoiceInput.vue'
 import TreeInput from './TreeInput.vue'
 
 afterEach(() => (document.body.innerHTML = ''))
@@ -65,4 +66,26 @@ it('takes the first place that was found with Enter, not the one above it, and n
   await flushPromises()
   items()[0]!.click()
   expect(input.emitted('update:modelValue')).toHaveLength(1)
+})
+
+it.each([
+  ['places', TreeInput, departments('places', '部门')],
+  ['choices', ChoiceInput, choices('choices', '岗位', [])],
+])('begins anew with the next word among several %s', async (_, control, field) => {
+  const input = mount(control as typeof TreeInput, {
+    attachTo: document.body,
+    global: { plugins: [ElementPlus] },
+    props: {
+      ...{ field, options: Array.from({ length: 9 }, (_, at) => ({ value: at, label: `第${at}组` })) },
+      ...{ modelValue: [], record: {}, names: {}, placeholder: '请选择', disabled: false, clearable: true },
+    } as never,
+  })
+  await input.get('.el-select__wrapper').trigger('click')
+  await input.get('input').setValue('第3')
+  await flushPromises()
+  const options = [...document.querySelectorAll<HTMLElement>('[role=option]')]
+  options.find((one) => one.textContent.includes('第3组'))!.click()
+  await flushPromises()
+  expect(input.emitted('update:modelValue')).toEqual([[[3]]])
+  expect(input.get('input').element.value).toBe('')
 })
