@@ -314,3 +314,26 @@ it('takes over from a drawer what was changed there, and leaves what others have
   expect(form.places).toEqual(['车库'])
   expect(edits.isContested('places')).toBe(true)
 })
+
+it('unfolds the first record that is asked for, with the cursor in it', async () => {
+  Element.prototype.checkVisibility = function () {
+    return !this.closest('[style*="display: none"]')
+  }
+  const source = { state: 'ready', data: [], reload: vi.fn() } as never
+  const add = async () => ok
+  const page = mount(
+    defineComponent(() => {
+      keepHalfWritten('file.new')
+      return () =>
+        h(RecordList<Job>, { title: '经历', idKey: 'id', source, fields, add, asks: true, open: false })
+    }),
+    { attachTo: document.body },
+  )
+  onTestFinished(() => page.unmount())
+  const input = page.get('input')
+  await new Promise((done) => setTimeout(done))
+  expect(document.activeElement).not.toBe(input.element)
+  const adding = page.findAll('button').find((one) => one.text() === '添加')!
+  await adding.trigger('click')
+  await vi.waitFor(() => expect(document.activeElement).toBe(input.element))
+})
