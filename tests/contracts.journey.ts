@@ -55,6 +55,7 @@ it('signs, renews and ends contracts, which the overview counts at once', async 
   await begins.press('Enter')
   await expect.poll(() => begins.getAttribute('aria-expanded')).toBe('true')
   await begins.press('Enter')
+  await expect.poll(() => begins.getAttribute('aria-expanded')).toBe('false')
   await confirm('批量续签合同')
   await main.getByText('没有符合条件的数据').waitFor()
   const signed = await counted('29人已签订')

@@ -33,7 +33,8 @@ function takeClosed(field: HTMLInputElement, event: KeyboardEvent) {
  * there is to say, it also sends the form, as in a line of text.
  */
 export function takeDates() {
-  document.addEventListener('input', ({ target }) => (typed = target), true)
+  // What is read there is written once more, by nobody's hand.
+  document.addEventListener('input', ({ target, isTrusted }) => isTrusted && (typed = target), true)
   document.addEventListener('focusout', () => (typed = null), true)
   document.addEventListener(
     'keydown',
