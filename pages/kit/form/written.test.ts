@@ -10,6 +10,8 @@ const cases: Record<Asked, Record<string, string | undefined>> = {
     '12-30': '2026-12-30',
     '2-8': '2027-02-08',
     '2.10': '2027-02-10',
+    '2。10': '2027-02-10',
+    '2027 2 10': '2027-02-10',
     '0212': '2027-02-12',
     20270108: '2027-01-08',
     '2027年1月8日': '2027-01-08',
@@ -28,6 +30,8 @@ const cases: Record<Asked, Record<string, string | undefined>> = {
   datetime: {
     '1/2 19:00': '2027-01-02 19:00:00',
     '2027-01-05 930': '2027-01-05 09:30:00',
+    '2027-01-05 9': '2027-01-05 09:00:00',
+    '2027-01-05 9.30': '2027-01-05 09:30:00',
     '2027-01-05 0830': '2027-01-05 08:30:00',
     '1月8日14：05': '2027-01-08 14:05:00',
     '2027-01-05T09:30:15': '2027-01-05 09:30:15',
@@ -53,6 +57,9 @@ const cases: Record<Asked, Record<string, string | undefined>> = {
     '9:30': '09:30',
     '09:30:15': '09:30',
     '9点30分': '09:30',
+    '9时30分': '09:30',
+    '9.30': '09:30',
+    '9；30': '09:30',
     '24:00': '00:00',
     '25:00': undefined,
     1875: undefined,
@@ -67,3 +74,6 @@ it.each(
 )('reads for a %s what is written as %s', (asked, text, written) =>
   expect(readWritten(text, asked, today)).toBe(written),
 )
+
+it('means the nearest leap day, however far that is', () =>
+  expect(readWritten('2-29', 'date', dayjs('2030-02-01'))).toBe('2028-02-29'))

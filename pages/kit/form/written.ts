@@ -4,9 +4,9 @@ import dayjs, { type Dayjs } from 'dayjs'
 const FORMATS = { date: 'YYYY-MM-DD', datetime: 'YYYY-MM-DD HH:mm:ss', month: 'YYYY-MM', time: 'HH:mm' }
 export type Asked = keyof typeof FORMATS
 
-/** A time follows its day: 2027/1/15 9:30, 1月15日 930. */
-const MOMENT = /^(.+?[日号\sT])\s*(\d{3,4}|\d\d?[:点]\S*)$/
-const CLOCK = /^(\d\d?)(?:[:点](\d\d?)?|(\d\d))分?(?::(\d\d)(?:\.\d+)?)?$/
+/** A time follows its day: 2027/1/15 9:30, 1月15日 930, 1-15 9. */
+const MOMENT = /^(.+?[日号\sT])\s*(\d{3,4}|\d\d?(?:[:点时.。;]\S*)?)$/
+const CLOCK = /^(\d\d?)(?:[:点时.。;,/\s-](\d\d?)?|(\d\d))分?(?::(\d\d)(?:\.\d+)?)?$/
 
 /** How far into the day it is; nothing where there is no such time. */
 function secondsIn(text: string) {
@@ -20,8 +20,8 @@ function secondsIn(text: string) {
 function partsOf(text: string) {
   const told = text
     .trim()
-    .replaceAll(/\s*[-/.年月]\s*/g, '-')
-    .replace(/\s*[-日号T]$/, '')
+    .replace(/\s*[-/.年月日号T]$/, '')
+    .replaceAll(/\s*[-/.。、,年月]\s*|\s+/g, '-')
   const [, ...digits] = /^(\d{4}(?=\d\d))?(\d\d)(\d\d)?$/.exec(told) ?? []
   const parts = digits.length ? digits.filter(Boolean) : told.split('-')
   if (!parts.every((part) => /^\d+$/.test(part!))) return []
@@ -32,7 +32,8 @@ function partsOf(text: string) {
 /** Without a year, the nearest such day is meant. */
 function dayIn(text: string, today: Dayjs, inMonths: boolean) {
   const [year, month = 0, day = inMonths ? 1 : 0, ...more] = partsOf(text)
-  const years = year ? [year] : [0, -1, 1].map((by) => today.year() + by)
+  // A leap day is four years from the next.
+  const years = year ? [year] : [0, -1, 1, -2, 2, -3, 3, -4, 4].map((by) => today.year() + by)
   return years
     .map((one) => dayjs(new Date(one, month - 1, day)))
     .filter((one) => one.month() === month - 1 && one.date() === day && !more.length)
@@ -45,8 +46,10 @@ function dayIn(text: string, today: Dayjs, inMonths: boolean) {
  */
 export function readWritten(text: string, asked: Asked, today = dayjs()): string | undefined {
   const plain = text.normalize('NFKC').trim()
-  const [, before = plain, clock = ''] = (asked !== 'time' && MOMENT.exec(plain)) || []
-  const day = asked === 'time' ? today.startOf('day') : dayIn(before, today, asked === 'month')
-  const seconds = asked === 'time' ? secondsIn(plain) : clock ? secondsIn(clock) : 0
-  return seconds === undefined ? undefined : day?.add(seconds, 'second').format(FORMATS[asked])
+  const at = (day?: Dayjs, seconds?: number) =>
+    seconds === undefined ? undefined : day?.add(seconds, 'second').format(FORMATS[asked])
+  if (asked === 'time') return at(today.startOf('day'), secondsIn(plain))
+  const [, before = '', clock = ''] = MOMENT.exec(plain) ?? []
+  const dayOf = (written: string) => dayIn(written, today, asked === 'month')
+  return at(dayOf(plain), 0) ?? at(dayOf(before), secondsIn(clock.replace(/^\d\d?$/, '$&:')))
 }
