@@ -46,6 +46,29 @@ it('reads days and times as people write them, and leaves in its place what it c
   await reads(begins, '2026-03-12 18:45')
 })
 
+it('keeps both ends of a stretch while one can not be read, and searches for nothing else meanwhile', async () => {
+  const { main } = await atWork(people.personnel)
+  await openPart(main, '智能人事', '入职管理')
+  const more = main.locator('.list-page').getByRole('button', { name: '更多', exact: true }).first()
+  await more.click()
+  const panel = main.locator('.more-filters')
+  const [first, last] = [panel.getByPlaceholder('开始日期'), panel.getByPlaceholder('结束日期')]
+  await writeOver(first, '2026-04-31', 'Tab')
+  await last.pressSequentially('2026年5月20日')
+  const search = panel.getByRole('button', { name: '查询' })
+  await search.focus()
+  await search.press('Enter')
+  await panel.getByRole('alert').filter({ hasText: '无法识别' }).waitFor()
+  await reads(first, '2026-04-31')
+  await reads(last, '2026年5月20日')
+  await writeOver(first, '2026-04-30', 'Tab')
+  await reads(last, '2026-05-20')
+  await search.focus()
+  await search.press('Enter')
+  await panel.waitFor({ state: 'detached' })
+  await main.getByRole('button', { name: '更多（1）' }).waitFor()
+})
+
 it('takes a month and a time when they are written, and changes nothing under the cursor', async () => {
   const { main } = await atWork(people.personnel)
   await openPart(main, '智能考勤', '考勤排班')

@@ -1,6 +1,7 @@
 import type { Id } from '@bridge'
 import { ref } from 'vue'
 import { usePushes } from '@/core/socket.ts'
+import { dropUnread } from '@/kit/form/typed-times.ts'
 import { usePagedList } from '@/kit/list/list.ts'
 import { getGroupMessageRecord } from '../api.ts'
 import { sameId } from '../types.ts'
@@ -59,6 +60,7 @@ export function useRecordSearch(group_id: Id) {
   }
   function choosePeriod(name: string) {
     days.value = null
+    dropUnread(document)
     list.query.time_limit = ''
     list.query.time_type = list.query.time_type === name ? '' : name
     search()

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import { hasUnread, readTypedTimes } from './typed-times.ts'
+import { dropUnread, isAllRead, readTypedTimes } from './typed-times.ts'
 
 readTypedTimes()
 
@@ -33,10 +33,34 @@ it('leaves what is no day where it stands, says so, and sends nothing until it i
   const form = document.querySelector('form')!
   tell('change')
   expect(told.at(-1)).toBe('')
-  await vi.waitFor(() => expect(form.textContent).toContain('2027-01-31'))
-  expect([field.value, hasUnread(form)]).toEqual(['2027-04-31', true])
+  expect([form.textContent, isAllRead(form)]).toEqual([expect.stringContaining('2027-01-31'), false])
+  await vi.waitFor(() => expect(field.value).toBe('2027-04-31'))
+  // The calendar is drawn once more.
+  field.value = ''
+  expect([field.value, isAllRead(form)]).toEqual(['2027-04-31', false])
+  // Another day was chosen.
   field.value = '2027-04-30'
+  expect([field.value, form.textContent, isAllRead(form)]).toEqual(['2027-04-30', '', true])
+})
+
+it('takes both ends of a stretch or none, and forgets them when somebody begins anew', async () => {
+  const { field, tell } = write('daterange', '2027年1月32日')
+  const last = document.createElement('input')
+  field.after(last)
+  last.value = '2027年1月8日'
+  const ends = () => [field.value, last.value]
+  tell('change')
+  expect(ends()).toEqual(['', ''])
+  await vi.waitFor(() => expect(ends()).toEqual(['2027年1月32日', '2027年1月8日']))
+  field.value = '2027年1月3日'
   tell('input')
-  await vi.waitFor(() => expect(form.textContent).toBe(''))
-  expect(hasUnread(form)).toBe(false)
+  tell('change')
+  expect(ends()).toEqual(['2027-01-03', '2027-01-08'])
+
+  field.value = '?'
+  tell('input')
+  tell('change')
+  await vi.waitFor(() => expect(field.value).toBe('?'))
+  dropUnread(document)
+  expect([...ends(), isAllRead(document.body)]).toEqual(['', '', true])
 })

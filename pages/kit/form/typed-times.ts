@@ -9,32 +9,58 @@ const PLACES: readonly [asked: Asked, place: string, example: string][] = [
   ['date', `.el-date-editor, ${OWN}`, '2027-01-31'],
 ]
 
-/** What couldn't be read, and where that is said. */
-const unread = new Map<HTMLInputElement, { text: string; said: Element }>()
-const isUnread = (field: HTMLInputElement) => field.isConnected && unread.get(field)?.text === field.value
-/** Whether something was typed there that isn't a day or a time. */
-export const hasUnread = (place: Element) =>
-  [...unread.keys()].some((field) => place.contains(field) && isUnread(field))
+const EDITOR = '.el-date-editor'
+const OPEN = '[aria-expanded=true]'
+const editorOf = (field: Element) => field.closest(`${EDITOR}, .el-input`)!
 
-/** It is said for as long as it stands there. */
-function forget() {
-  for (const [field, { said }] of unread)
-    if (!isUnread(field)) {
-      said.remove()
-      unread.delete(field)
-    }
+/** Whether days and times are all that was typed there for one; else the first that isn't is brought into view. */
+export function isAllRead(place: Element) {
+  const unread = place.querySelector(`${EDITOR} > .unread-day`)
+  unread?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  return !unread
 }
-function refuse(field: HTMLInputElement, text: string, example: string) {
+
+const { get, set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
+/** What the calendar has to show in fields that keep what was typed. */
+const behind = new WeakMap<HTMLInputElement, string>()
+/** What was typed stays until the calendar has something else to show there, or somebody writes. */
+function keep(field: HTMLInputElement, text: string) {
+  const shown = field.value
+  behind.set(field, shown)
+  Object.defineProperty(field, 'value', {
+    configurable: true,
+    get,
+    set: (given: string) => given === shown || show(field, given),
+  })
+  set!.call(field, text)
+}
+function release(field: HTMLInputElement) {
+  if (!behind.delete(field)) return
+  Reflect.deleteProperty(field, 'value')
+  editorOf(field).querySelector('.unread-day')?.remove()
+}
+function show(field: HTMLInputElement, text: string) {
+  release(field)
+  field.value = text
+}
+/** The fields there show again what counts: who begins anew doesn't put it right first. */
+export function dropUnread(place: ParentNode) {
+  for (const field of place.querySelectorAll('input')) if (behind.has(field)) show(field, behind.get(field)!)
+}
+
+function refuse(field: Element, example: string) {
   const said = document.createElement('div')
-  said.className = 'el-form-item__error unread'
+  said.className = 'unread-day'
   said.role = 'alert'
   said.textContent = `无法识别，可写成${example}`
-  // The calendar empties the field first.
-  setTimeout(() => {
-    field.value = text
-    field.closest('.el-date-editor')?.append(said)
-    unread.set(field, { text, said })
-  })
+  editorOf(field).append(said)
+}
+
+/** Whoever chooses in a calendar has put right what was typed, also where that was chosen before. */
+function chooseInstead({ target }: Event) {
+  if (!(target as Element).closest('.el-popper :is(td, li, [class*=footer])')) return
+  const places = document.querySelectorAll(`${EDITOR}:is(${OPEN}, :has(${OPEN})), .el-picker-panel`)
+  setTimeout(() => places.forEach(dropUnread))
 }
 
 /**
@@ -42,28 +68,46 @@ function refuse(field: HTMLInputElement, text: string, example: string) {
  * knows only its own way, gets what was meant. Until then nothing changes under the cursor.
  */
 export function readTypedTimes() {
-  let typed: EventTarget | null = null
-  document.addEventListener('input', ({ target }) => (typed = target), true)
+  let typed: { field?: HTMLInputElement; text?: string } = {}
+  function write({ target }: Event) {
+    const field = target as HTMLInputElement
+    typed = { field, text: field.value }
+    release(field)
+  }
   function read(event: Event) {
     const field = event.target as HTMLInputElement
+    // Its calendar would read it in its own way.
+    if (event.type === 'change' && behind.has(field)) event.stopImmediatePropagation()
     const [asked, , example] = PLACES.find(([, place]) => field.closest(place)) ?? []
-    const text = field.value
-    // Its calendar would empty it once more.
-    if (event.type === 'change' && isUnread(field)) event.stopImmediatePropagation()
-    if (typed !== field || !asked || !text) return
-    const meant = readWritten(text, asked)
-    field.value = meant ?? ''
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-    typed = null
-    if (meant === undefined) refuse(field, text, example!)
+    // With Escape, what was there before comes back.
+    if (typed.field !== field || typed.text !== field.value || !asked) return
+    // Both ends of a stretch count, or none.
+    const fields = [...editorOf(field).querySelectorAll('input')]
+    const texts = fields.map(({ value }) => value)
+    const meant = texts.map((text) => text && readWritten(text, asked))
+    const isRead = !meant.includes(undefined)
+    fields.forEach((one, at) => {
+      show(one, isRead ? meant[at]! : '')
+      one.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+    typed = {}
+    if (isRead) return
+    refuse(field, example!)
+    // The calendar empties them first.
+    setTimeout(() => {
+      fields.forEach((one, at) => keep(one, texts[at]!))
+      // Who has gone on to the other end writes over it.
+      fields.find((one) => one !== field && one.matches(':focus'))?.select()
+    })
   }
+  document.addEventListener('input', write, true)
   for (const type of ['change', 'blur']) document.addEventListener(type, read, true)
   document.addEventListener(
     'keydown',
     (event) => event.key === 'Enter' && !event.isComposing && read(event),
     true,
   )
-  for (const type of ['input', 'click']) document.addEventListener(type, () => setTimeout(forget), true)
+  document.addEventListener('click', chooseInstead, true)
 }
 
 /** Not one beside a calendar, which begins with the present time in this way. */
