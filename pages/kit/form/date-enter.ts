@@ -43,8 +43,7 @@ export function takeDates() {
       if (event.key !== 'Enter' || !event.isTrusted || event.isComposing) return
       if (!field.matches('.el-date-editor input:not([readonly])')) return
       const wasTyped = typed === field
-      // As it is read, its calendar is told once more.
-      setTimeout(() => (typed = null))
+      typed = null
       if (wasTyped && !isOpen(field)) takeClosed(field, event)
       if (!isAllThereIs(field, editorOf(field))) return
       const text = field.value
