@@ -40,24 +40,28 @@ export function rosterSheets(house: House, roster: Rosters) {
       days.map(([date, seen, ...day]) => ({ staff_id, date, seen, day: scheduledDay(...day) })),
     ),
   )
-  /** A month with a column for each day, as it goes out and as it is when it comes back. */
+  /**
+   * A month with a column for each day, as it goes out and as it is when it comes back: then with the names that the shifts
+   * had when it was `made`.
+   */
   function sheetOf(me: Member, attendance_group_id: number, month: string) {
     const { everybody, nameOf } = roster.monthOf(me, attendance_group_id, month)
     const dates = datesOf(month)
-    const days = dates.map((date): SheetColumn<PlannedMonth> => {
-      const value = ({ days }: PlannedMonth) => {
-        const known = days.find((one) => one.date === date)
-        return known && nameOf(known)
-      }
-      return { title: date, width: 12, value }
-    })
+    const days = (made: SheetTexts = {}) =>
+      dates.map((date): SheetColumn<PlannedMonth> => {
+        const value = ({ days }: PlannedMonth) => {
+          const known = days.find((one) => one.date === date)
+          return known && (made[called(known.day)] ?? nameOf(known))
+        }
+        return { title: date, width: 12, value }
+      })
     return { dates, days, everybody }
   }
   get('desktop/excel.Excel/exportCustomerShiftRecord', sheet, (me, { attendance_group_id, month }) => {
     const { group, pool } = roster.planned(me, attendance_group_id)
     const { days, everybody } = sheetOf(me, attendance_group_id, month)
     const names = pool.map((shift) => ({ title: called(shift), value: () => shift.shift_name }))
-    const columns = comingBack(days, ({ staff }) => staff, names)
+    const columns = comingBack(days(), ({ staff }) => staff, names)
     return files.made(me, async () =>
       writeSheet(`${group.attendance_group_name}排班表${month}`, columns, await everybody()),
     )
@@ -76,16 +80,9 @@ export function rosterSheets(house: House, roster: Rosters) {
         const sent = { by: planner, about: `roster ${attendance_group_id} ${month}`, file: file!.name }
         const earlier = sheets.earlier(sent)
         const present = new Map((await everybody()).map((one) => [one.staff.staff_id, one]))
-        const taken = await readAll(read, ({ row, staff_id, made, written: cells }) => {
+        const taken = await readAll(read, ({ row, staff_id, made, written }) => {
           const known = present.get(staff_id)
-          const { before: begun, now } = begunWith(
-            columns,
-            { staff_id, made, written: cells },
-            known,
-            earlier,
-          )
-          const before = renamed(begun, made)
-          const written = renamed(cells, made)
+          const { before, now } = begunWith(columns(made), { staff_id, made, written }, known, earlier)
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
@@ -95,7 +92,7 @@ export function rosterSheets(house: House, roster: Rosters) {
               refuse(
                 `${real_name}${monthDay(date)}的排班在导出后已改为“${now[date] || '未排班'}”，请重新导出后再修改`,
               )
-            const { shift_setting_id, shift_type_by_day, work_day } = named(written[date]!)
+            const { shift_setting_id, shift_type_by_day, work_day } = named(written[date]!, made)
             return [date, seenStateOf(day), shift_setting_id, shift_type_by_day, work_day]
           })
           return { row, me: { staff_id: planner, customer_id }, attendance_group_id, staff_id, days }
@@ -107,16 +104,14 @@ export function rosterSheets(house: House, roster: Rosters) {
         )
         sheets.keep(sent, read.rows)
       }
-      /** With the names that the shifts have by now. */
-      function renamed(texts: SheetTexts, made: SheetTexts = {}): SheetTexts {
-        const nameNow = (name = '') => pool.find((shift) => made[called(shift)] === name)?.shift_name ?? name
-        return Object.fromEntries(Object.entries(texts).map(([date, name]) => [date, nameNow(name)]))
-      }
-      function named(name: string): ScheduledDay {
+      function named(name: string, made: SheetTexts = {}): ScheduledDay {
         if (!name) return UNPLANNED
         if (name === REST || name === LEAVE_REST)
           return scheduledDay(0, DayType.rest, Number(name === LEAVE_REST))
-        const shift = pool.find((one) => one.shift_name === name) ?? refuse(`考勤组中没有班次“${name}”`)
+        const shift =
+          pool.find((one) => made[called(one)] === name) ??
+          pool.find((one) => one.shift_name === name) ??
+          refuse(`考勤组中没有班次“${name}”`)
         return scheduledDay(shift.shift_setting_id)
       }
     },

@@ -407,16 +407,27 @@ it('knows the shifts of its workbook again after a colleague has given them othe
   const his = cellOn(first, '2026-03-17')
   const other = shift(his.shift_name === '早班' ? '晚班' : '早班')
   const call = 'desktop/customer.customer_shift_setting/edit'
-  // Each gets the name that the other had.
-  for (const [{ shift_setting_id: id }, shift_name] of [
-    [his, '夜班'],
-    [other, his.shift_name],
-    [his, other.shift_name],
-  ] as const) {
+  async function rename(
+    { shift_setting_id: id }: Pick<ScheduleCell, 'shift_setting_id'>,
+    shift_name: string,
+  ) {
     const { data } = await planner.get(call, { shift_setting_id: id })
     expect((await planner.post(call, { ...(data as { info: object }).info, id, shift_name })).code).toBe(200)
   }
+  // Each gets the name that the other had.
+  await rename(his, '夜班')
+  await rename(other, his.shift_name)
+  await rename(his, other.shift_name)
   set(first, '2026-03-17', other.shift_name)
   expect(await send()).toBe('success')
   expect(cellOn(await row(), '2026-03-17').shift_setting_id).toBe(other.shift_setting_id)
+  // Both have the same name until a colleague tells them apart.
+  for (const renamed of [his, other]) {
+    await rename(his, '早班')
+    await rename(other, '早班')
+    const { set, send } = await exported(one)
+    await rename(renamed, '夜班')
+    set(first, renamed === his ? '2026-03-17' : '2026-03-18', '假休')
+    expect(await send()).toBe('success')
+  }
 })
