@@ -147,6 +147,25 @@ it('leaves what a request held for a month when it was refused after its days ha
   expect(await balance('年假')).toBe(before - 11)
 })
 
+it('brings nothing back that has ended when what a request held can be used for longer', async () => {
+  goTo('2027-03-20T10:00')
+  const before = await balance('年假')
+  const { id } = await askLeave('年假', '2027-03-29', '2027-03-31')
+  goTo('2027-04-01T10:00')
+  await decide(id, 2)
+  house.service.transact(() =>
+    house.leaves.balances.lengthen(staffOf(employee), kindOf('年假'), '2027-06-30'),
+  )
+  for (const [day, left] of [
+    ['2027-04-01', before - 11 + 3],
+    ['2027-06-30', before - 11 + 3],
+    ['2027-07-01', before - 11],
+  ] as const) {
+    goTo(`${day}T10:00`)
+    expect(await balance('年假')).toBe(left)
+  }
+})
+
 it('lets what is entered late pay for earlier days', async () => {
   const yesterday = ['2026-03-10 09:00', '2026-03-10 18:00'] as const
   expect((await askLeave('调休', ...yesterday)).id).toBe(0)

@@ -17,6 +17,7 @@ import { MOST } from './balances.ts'
 import { hoursInUnit, hoursInWords, inUnit, type LeaveKind, unitName } from './kinds.ts'
 
 const END = '过期日期'
+const NO_END = '无'
 const present = (kind: LeaveKind) => `${kind.vacation_name}现有余额（${unitName(kind)}）`
 const wanted = (kind: LeaveKind) => `${kind.vacation_name}改为（${unitName(kind)}）`
 
@@ -72,10 +73,15 @@ export function leaveBalanceSheet(house: House) {
     staff_id: number
     vacation_setting_id: number
     given: Parameters<typeof balances.bringTo>[3]
+    /** He keeps the hours that he has, and can only use them until a later day. */
+    later?: boolean
   }
-  const change = jobs.many('import balances', ({ me, staff_id, vacation_setting_id: id, given }: Change) => {
+  const change = jobs.many('import balances', (wish: Change) => {
+    const { me, staff_id, vacation_setting_id: id, given, later } = wish
     const kind = leaves.withBalance(me.customer_id).find((one) => one.vacation_setting_id === id)
-    if (kind) balances.bringTo(me, people.staff(staff_id)!, kind, given)
+    const staff = people.staff(staff_id)!
+    if (kind && later) balances.lengthen(staff, kind, given.end_date)
+    else if (kind) balances.bringTo(me, staff, kind, given)
   })
   const sheets = sentSheets(house)
   /** As other sheets that are filled in: where nothing is, the balance stays. */
@@ -92,7 +98,10 @@ export function leaveBalanceSheet(house: House) {
       made: { ...made, [SHEET_NUMBER]: number },
       written: {
         ...texts((kind) => amounts[kind.vacation_setting_id] ?? amounts[seen(kind)]),
-        [END]: end_date,
+        // Kept also where it was left empty.
+        ...(kinds.some((kind) => amounts[kind.vacation_setting_id] !== undefined) && {
+          [END]: end_date || NO_END,
+        }),
       },
     }
   }
@@ -124,12 +133,15 @@ export function leaveBalanceSheet(house: House) {
         if (amount === undefined) return []
         const given = { hours: amount * hoursInUnit(kind), end_date, reason: reason || '批量修改余额' }
         const left = balances.left(staff, kind)
-        if (brought[vacation_setting_id] === String(amount) || given.hours === left) {
-          const ending = end_date === brought[END] ? [] : balances.endingBefore(staff, kind, end_date)
+        const isBrought = brought[vacation_setting_id] === String(amount)
+        if (isBrought || given.hours === left) {
+          // An earlier version kept what was brought without its day.
+          const known = brought[END] ?? (isBrought && end_date)
+          const ending = end_date === known ? [] : balances.endingBefore(staff, kind, end_date)
           if (!ending.length) return []
           if (ending.some(({ can_edit }) => !can_edit))
             refuse(`${staff.real_name}的${kind.vacation_name}有加班所得，其过期日期不能修改`)
-          return [{ row, me, staff_id, vacation_setting_id, given: { ...given, hours: left } }]
+          return [{ row, me, staff_id, vacation_setting_id, given, later: true }]
         }
         // What was granted or taken since would be undone without a word.
         if ({ ...filled.made, ...brought }[vacation_setting_id] !== String(inUnit(kind, left)))

@@ -238,6 +238,17 @@ it('takes new balances from the filled-in template, all of them or none', async 
     fill(head, '调休改为（小时）', hours)
     expect(await send()).toBe('success')
   }
+  // What comes on top has its own day, though he stands there twice, and the same workbook comes once more after an update.
+  lines = await download()
+  fill(employee, '调休改为（小时）', '10')
+  fill(employee, '过期日期', '2026-12-31')
+  lines.push(lines.find(([id]) => id === String(employee.staff_id))!)
+  expect(await send()).toBe('success')
+  house.service.db.exec(`UPDATE sent_rows SET edited = json_remove(edited, '$."过期日期"')`)
+  fill(head, '调休改为（小时）', '9')
+  expect(await send()).toBe('success')
   house.to('2026-07-31')
-  expect(await shown('调休')).toBe('8')
+  expect(await shown('调休')).toBe('10')
+  house.to('2026-08-01')
+  expect(await shown('调休')).toBe('4')
 })

@@ -183,26 +183,30 @@ export class Balances {
       this.take(id, staff, kind, [{ date, hours }])
     }
     this.#save(changed, staff, kind)
+    // All of it ends on the same day now.
+    this.#service.db.prepare('DELETE FROM vacation_kept WHERE vacation_balance_id = ?').run(id)
     this.#tell(staff)
   }
 
-  /** Grants or deducts what is missing to that many hours. With nothing missing, they can be used until `end_date`. */
-  bringTo(me: Pick<Member, 'staff_id'>, staff: Staff, kind: LeaveKind, { hours, ...given }: Given) {
+  /** Grants or deducts what is missing to that many hours; false when there is nothing to do. */
+  bringTo(me: Pick<Member, 'staff_id'>, staff: Staff, kind: LeaveKind, { hours, ...given }: Given): boolean {
     const missing = rounded(hours - this.left(staff, kind))
-    if (!missing) {
-      for (const entry of this.endingBefore(staff, kind, given.end_date))
-        this.change(entry, staff, kind, { ...entry, end_date: given.end_date })
-      return
-    }
+    if (!missing) return false
     const balance_type = missing > 0 ? BalanceType.addition : BalanceType.deduction
     this.add(me, staff, kind, { ...given, balance_type, hours: Math.abs(missing) })
+    return true
   }
 
-  /** What he has left that ends before a day. */
+  /** What he has left by now that ends before a day. */
   endingBefore(staff: Staff, kind: LeaveKind, day: string) {
     return this.#settled(staff, kind).settled.filter(
-      ({ left, end_date }) => left && end_date && end_date < day,
+      ({ left, start_date, end_date }) => left && start_date <= this.#today && end_date && end_date < day,
     )
+  }
+  /** That can be used until then. What has ended of it already doesn't come back. */
+  lengthen(staff: Staff, kind: LeaveKind, end_date: string) {
+    for (const entry of this.endingBefore(staff, kind, end_date))
+      this.change(entry, staff, kind, { ...entry, hours: rounded(entry.hours - entry.expired), end_date })
   }
 
   /** A request or deduction takes time; refuses when there is too little for it. */
