@@ -301,7 +301,9 @@ export function contractDeals(
     for (const one of sheet.rows) {
       const id = one.made?.[SYSTEM_NUMBER]
       const other = id && own.get(id)
-      if (id && (!other || edits(one) < edits(other))) own.set(id, one)
+      // Who writes it over the last contract changes both.
+      const isNext = one.contract_no !== one.made?.contract_no && one.start_date !== one.made?.start_date
+      if (id && !isNext && (!other || edits(one) < edits(other))) own.set(id, one)
     }
     const isEdited = (title: string) =>
       [...own.values()].some(({ made, ...cells }) => {

@@ -304,6 +304,15 @@ it.each<[what: string, edit: (sheet: SentSheet) => unknown, reply: string, contr
     [{ contract_no: 'HT-2', start_date: '2026-06-01', end_date: '2027-05-31' }, old],
   ],
   [
+    'takes a renewal that was written over the last contract',
+    ({ set }) => {
+      const next = { 合同编号: 'HT-2', 合同开始日期: '2026/6/1', 合同结束日期: '2027/5/31' }
+      for (const [title, text] of Object.entries(next)) set(title, text)
+    },
+    'success',
+    [{ contract_no: 'HT-2', start_date: '2026-06-01', end_date: '2027-05-31' }, old],
+  ],
+  [
     'refuses a renewal with the number of the last contract',
     ({ lines, hers, at }) =>
       lines.push(hers.with(at('合同开始日期'), '2026-06-01').with(at('合同结束日期'), '2027-05-31')),
