@@ -175,7 +175,8 @@ const SAME = [
 ]
 const alike = (title: string) => SAME.find((names) => names.includes(title)) ?? [title]
 /** Without what people add to it: “入职日期*”, “姓名（必填）”, “手 机 号”. */
-const plainTitle = (title: string) => title.normalize('NFKC').replaceAll(/[\s*]|\((必填|选填|可选)\)/g, '')
+export const plainTitle = (title: string) =>
+  title.normalize('NFKC').replaceAll(/[\s*]|\((必填|选填|可选)\)/g, '')
 
 /** The columns that somebody asks for, by the names under which he gets them. */
 export type Wanted = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>
@@ -226,13 +227,17 @@ export async function readSheet<const C extends Wanted>(
   const { lines, top, titles } = heading
   // Of two columns with the same title, each is read once.
   const left = new Set(titles.keys())
+  const titled = new Set(asked.map(([, [title]]) => title))
   const places = asked.map(([name, [title, schema]]) => {
     const placeOf = (title: string) =>
       titles.findIndex((one, at) => one === plainTitle(title) && left.has(at))
-    const at = [title, ...alike(title)].map(placeOf).find((at) => at >= 0) ?? -1
+    const others = alike(title).filter((one) => !titled.has(one))
+    const at = [title, ...others].map(placeOf).find((at) => at >= 0) ?? -1
     left.delete(at)
     return { name, title, schema, at }
   })
+  // What only counts the rows nobody misses.
+  left.delete(titles.indexOf('序号'))
   others.push(...[...left].flatMap((at) => (titles[at] && valueIn(lines[top]![at])) || []))
   missing.push(...places.flatMap(({ title, at }) => (at < 0 ? title : [])))
   const rows: (Row<C> & { row: number })[] = []

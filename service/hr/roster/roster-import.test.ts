@@ -281,6 +281,17 @@ it('has a column for what a company asks of everybody, and none for what it asks
   expect(await outcome()).toMatchObject({ success: 1, notes })
 })
 
+it('reads what a company asks under its own title, though others mean a post by it, and misses no number of a row', async () => {
+  const { house, me, upload, outcome } = open()
+  const field = { f: 'custom', k: '', t: 'input', i: '', h: 1, r: 0, p: '', m: '', l: 'base', n: '职位' }
+  await me.post('desktop/hr.StaffEmployeeConfig/edit', { custom: JSON.stringify([field]) })
+  const titles = ['序号', '姓名', '手机号码', '部门', '职位']
+  await upload('importStaffInfo', await book(titles, [1, '叶知秋', '13900000001', '测试部', '班长']))
+  expect(await outcome()).toMatchObject({ success: 1 })
+  const { staff_account_id } = house.people.accountByMobile('13900000001')!
+  expect(house.people.staffOf(staff_account_id, 1001)).toMatchObject({ post_name: '' })
+})
+
 it('writes the chosen fields of those who are listed, in their order', async () => {
   const { list, made } = open()
   const { url } = await list({ is_export: 1, field: 'mobile,real_name,education', search_value: '陈思雨' })
@@ -309,5 +320,11 @@ it('lets everybody of a workbook go, or nobody', async () => {
   const written = await book(['姓名*', '手机', '离职时间（必填）'], two[0]!)
   expect(await upload('batchExcelDimission', written)).toMatchObject({ code: 200 })
   expect((await list({ dimission_start_time: '2026-03-01' })).list.total).toBe(1)
+  // What else a list of them says, the roster knows.
+  const own = await book(
+    ['序号', '姓名', '手机号码', '部门', '入职日期'],
+    [1, '董晓燕', '13800000026', '研发中心', '2020-03-01'],
+  )
+  expect(await upload('batchExcelDimission', own)).toMatchObject({ code: 200 })
   expect(await house.as(4).get('desktop/staff.MyInfo/GetMyinfo')).not.toMatchObject({ code: 200 })
 })

@@ -206,12 +206,18 @@ export function rosterImport(
       leave(me, staff_id, day),
   )
   post('desktop/excel.Excel/batchExcelDimission', whatIsKnown, (me, known, [file]) => async (tell: Tell) => {
-    const [unread, missing]: string[][] = [[], []]
-    const sheet = await readSheet(file, DEPARTURE, unread, missing)
-    // Only an empty cell means today.
-    if (unread!.length && missing!.includes('离职日期'))
-      refuse(`表格中缺少“离职日期”列，以下列无法识别：${unread!.join('、')}`)
-    tellUnread(unread!, known)
+    const [others, missing]: [string[], string[]] = [[], []]
+    const sheet = await readSheet(file, DEPARTURE, others, missing)
+    // What the roster says of them stays as it is.
+    const told = employeeColumns(house, me).flatMap(({ field, title }) =>
+      field === 'dimission_reason' ? [] : title,
+    )
+    const unread = others.filter((title) => !told.includes(title))
+    // Only an empty cell means today, and not a day under a title that nobody knows.
+    const days = unread.filter((title) => /[日天]|时间/.test(title))
+    if (days.length && missing.includes('离职日期'))
+      refuse(`表格中缺少“离职日期”列，以下列无法识别：${days.join('、')}`)
+    tellUnread(unread, known)
     service.transact(() => employees.takeIn(me))
     const present: ReturnType<typeof employees.files.all> = []
     for await (const some of pagesOf((page) => employees.files.list(me, page)))
