@@ -4,6 +4,7 @@ import { paged } from '../../ground/pages.ts'
 import { records } from '../../ground/records.ts'
 import {
   type Fault,
+  plainTitle,
   readLines,
   refuseRows,
   SYSTEM_NUMBER,
@@ -36,10 +37,11 @@ type Line = InferOutput<typeof line>
 function valuesFor(blanks: readonly { name: string }[], { titles, values }: Line) {
   if (!titles) return values
   const left = new Set(titles.keys())
-  return blanks.flatMap(({ name }) => {
-    const at = titles.findIndex((title, at) => title === name && left.delete(at))
-    return values[at] ?? []
-  })
+  const places = blanks.map(({ name }) =>
+    titles.findIndex((title, at) => plainTitle(title) === plainTitle(name) && left.delete(at)),
+  )
+  // One that was given another title is where it was.
+  return places.flatMap((at, place) => values[at < 0 && left.has(place) ? place : at] ?? [])
 }
 const failures = array(
   object({ real_name: string(), mobile: string(), depart_name: string(), error_message: string() }),
@@ -130,13 +132,16 @@ export function signingSends(
     const all = employees.files.all(me)
     const hasLeft = (one: Employee) => one.employee_status === LEFT
     function known({ staff_id, real_name, mobile }: Line) {
-      // She may have another number than when the sheet was made.
-      const his = all.filter((one) => one.staff_id === staff_id && one.real_name === real_name)
-      const those = his.length ? his : all.filter((one) => one.mobile === mobile)
+      const holders = all.filter((one) => one.mobile === mobile)
+      const present = holders.find((one) => !hasLeft(one))
+      if (present?.real_name === real_name) return present
+      const isNamed = (one: Employee) => one.real_name === real_name
       return (
-        those.find((one) => !hasLeft(one)) ??
+        // She may have another number than when the sheet was made.
+        all.find((one) => one.staff_id === staff_id && isNamed(one)) ??
+        present ??
         // A leaver's number may be somebody else's by now.
-        those.find((one) => one.real_name === real_name)
+        holders.find(isNamed)
       )
     }
     return {
@@ -187,8 +192,9 @@ export function signingSends(
       () =>
         onlyAsked(async () => {
           const [titles = [], ...rest] = await readLines(file, PERSON)
-          const own = titles.indexOf(SYSTEM_NUMBER)
-          const [name, number] = PERSON.map((title) => titles.indexOf(title)) as [number, number]
+          const placeOf = (title: string) => titles.findIndex((one) => plainTitle(one) === plainTitle(title))
+          const own = placeOf(SYSTEM_NUMBER)
+          const [name, number] = PERSON.map(placeOf) as [number, number]
           const places = [...titles.keys()].filter((at) => at !== own)
           const header = places.map((at) => titles[at]!)
           const blanks = places.filter((at) => at !== name && at !== number)

@@ -488,6 +488,8 @@ it('sends what stands under each title to whom the row was made for, whatever ha
   const newcomer = lines[2]!.map((cell, at) => [offer.real_name, offer.mobile][at] ?? cell)
 
   // The pay stands before the post, and the names come last.
+  lines[0]![0] += '*'
+  lines[0]![2] += '（必填）'
   const moved = [...lines, newcomer].map(([name, mobile, post, place, pay, ...rest]) => [pay, place, post, ...rest, mobile, name]) // prettier-ignore
   const file = await writeLines('模板', [], moved.map((cells) => ({ cells }))) // prettier-ignore
   const check = (confirm_add: number) =>
@@ -510,4 +512,21 @@ it('sends what stands under each title to whom the row was made for, whatever ha
     "SELECT data ->> 'staff_id' AS staff_id, data ->> '$.values.post' AS post, data ->> '$.values.pay' AS pay FROM signing_tasks",
   )
   expect(sent.all()).toMatchObject([{ staff_id: staff_ids[0], post: lines[1]![2], pay: lines[1]![4] }, { pay: lines[2]![4] }]) // prettier-ignore
+})
+
+it('sends to whom a number was put right, also where both have the same name, and what stands where a blank was', async () => {
+  const { house, me, esign, template, dates } = open()
+  const { template_id, keys } = await template('固定期限劳动合同')
+  const [one, other] = [3, 4].map((ending) => house.as(ending).staff_id)
+  const { data } = await me.get('desktop/hr.Staff/edit', { staff_id: other })
+  const same = { ...(data as { info: object }).info, id_card_type: 4, real_name: '陈思雨' }
+  expect(await me.post('desktop/hr.Staff/edit', same)).toMatchObject({ code: 200 })
+  const titles = ['姓名', '手机号', ...keys.map(({ name }) => name), '系统编号（请勿修改）'].with(2, '职务')
+  const line = ['陈思雨', '13800000004', ...keys.map(({ key }) => `<${key}>`), String(one)]
+  const file = await writeLines('模板', [], [titles, line].map((cells) => ({ cells }))) // prettier-ignore
+  const read = (await me.post('desktop/excel.Excel/checkEsignStaffMobile', { confirm_add: 0 }, [file])).data
+  const { fill_data } = read as { fill_data: object[] }
+  await esign('mutilFillKeys', { template_id, doc_title: '劳动合同', fill_data, ...dates })
+  const sent = house.service.db.prepare("SELECT data ->> 'staff_id' AS staff_id, data ->> '$.values.post' AS post FROM signing_tasks ORDER BY rowid DESC LIMIT 1") // prettier-ignore
+  expect(sent.get()).toEqual({ staff_id: other, post: '<post>' })
 })
