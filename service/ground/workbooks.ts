@@ -231,8 +231,8 @@ export async function readSheet<const C extends Wanted>(
   const places = asked.map(([name, [title, schema]]) => {
     const placeOf = (title: string) =>
       titles.findIndex((one, at) => one === plainTitle(title) && left.has(at))
-    const others = alike(title).filter((one) => !titled.has(one))
-    const at = [title, ...others].map(placeOf).find((at) => at >= 0) ?? -1
+    const names = [title, ...alike(title).filter((one) => !titled.has(one))]
+    const at = names.map(placeOf).find((at) => at >= 0) ?? -1
     left.delete(at)
     return { name, title, schema, at }
   })

@@ -292,18 +292,16 @@ export function contractDeals(
     const [others, missing]: [string[], string[]] = [[], []]
     const sheet = await readSheet(file, columns, others, missing)
     // Where that column is left out, nobody has taken an end back.
-    const isLeftOut = (name: string) => name === ENDED && missing.includes(SHEET[ENDED])
-    const fields = TOLD.filter((name) => !isLeftOut(name))
+    const fields = TOLD.filter((name) => name !== ENDED || !missing.includes(SHEET[name]))
     type Cells = (typeof sheet.rows)[number]
-    /** Who adds a renewal may copy the row of the last contract: the one that is most like it is its own. */
+    /** Who adds a renewal may copy the row of the last contract, or write over it: its own has kept its number or first day. */
     const own = new Map<string, Cells>()
-    const edits = ({ made = {}, ...cells }: Cells) => changedIn(only(cells, Object.keys(made)), made).length
+    const kept = ({ made, contract_no, start_date }: Cells) =>
+      Number(contract_no === made?.contract_no) + Number(start_date === made?.start_date)
     for (const one of sheet.rows) {
       const id = one.made?.[SYSTEM_NUMBER]
       const other = id && own.get(id)
-      // Who writes it over the last contract changes both.
-      const isNext = one.contract_no !== one.made?.contract_no && one.start_date !== one.made?.start_date
-      if (id && !isNext && (!other || edits(one) < edits(other))) own.set(id, one)
+      if (id && kept(one) > (other ? kept(other) : 0)) own.set(id, one)
     }
     const isEdited = (title: string) =>
       [...own.values()].some(({ made, ...cells }) => {
