@@ -206,18 +206,16 @@ export async function readSheet<const C extends Wanted>(
   const asked = Object.entries(columns)
   const needed = asked.filter(([, [, , may]]) => !may).map(([, [title]]) => title)
   // Above the heading, or on sheets of their own, there may be a few words on how to fill it in.
-  const headings = sheets.flatMap((lines) =>
-    lines.map((line, top) => {
-      const titles = Array.from(line, (cell) => plainTitle(valueIn(cell)))
-      return {
-        lines,
-        top,
-        titles,
-        missing: needed.find((title) => !alike(title).some((one) => titles.includes(plainTitle(one)))),
+  function* headings() {
+    for (const lines of sheets)
+      for (const [top, line] of lines.entries()) {
+        const titles = Array.from(line, (cell) => plainTitle(valueIn(cell)))
+        const isThere = (title: string) => alike(title).some((one) => titles.includes(plainTitle(one)))
+        if (needed.every(isThere)) yield { lines, top, titles }
       }
-    }),
-  )
-  const heading = headings.find(({ missing }) => missing === undefined)
+  }
+  // The lines below it are many.
+  const [heading] = headings()
   if (!heading) {
     const known = new Set(sheets.flat(2).map((cell) => plainTitle(valueIn(cell))))
     refuse(
