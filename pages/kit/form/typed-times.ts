@@ -53,6 +53,7 @@ function refuse(field: Element, example: string) {
   said.className = 'unread-day'
   said.role = 'alert'
   said.textContent = `无法识别，可写成${example}`
+  editorOf(field).querySelector('.unread-day')?.remove()
   editorOf(field).append(said)
 }
 
@@ -69,9 +70,12 @@ function chooseInstead({ target }: Event) {
  */
 export function readTypedTimes() {
   let typed: { field?: HTMLInputElement; text?: string } = {}
+  /** What is about to stand there again. */
+  const unread = new Map<HTMLInputElement, string>()
   function write({ target }: Event) {
     const field = target as HTMLInputElement
     typed = { field, text: field.value }
+    unread.delete(field)
     release(field)
   }
   function read(event: Event) {
@@ -83,7 +87,7 @@ export function readTypedTimes() {
     if (typed.field !== field || typed.text !== field.value || !asked) return
     // Both ends of a stretch count, or none.
     const fields = [...editorOf(field).querySelectorAll('input')]
-    const texts = fields.map(({ value }) => value)
+    const texts = fields.map((one) => unread.get(one) ?? one.value)
     const meant = texts.map((text) => text && readWritten(text, asked))
     const isRead = !meant.includes(undefined)
     fields.forEach((one, at) => {
@@ -93,11 +97,13 @@ export function readTypedTimes() {
     typed = {}
     if (isRead) return
     refuse(field, example!)
+    fields.forEach((one, at) => unread.set(one, texts[at]!))
     // The calendar empties them first.
     setTimeout(() => {
-      fields.forEach((one, at) => keep(one, texts[at]!))
+      for (const [one, text] of unread) keep(one, text)
       // Who has gone on to the other end writes over it.
-      fields.find((one) => one !== field && one.matches(':focus'))?.select()
+      ;[...unread.keys()].find((one) => one !== field && one.matches(':focus'))?.select()
+      unread.clear()
     })
   }
   document.addEventListener('input', write, true)
