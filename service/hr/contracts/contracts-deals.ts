@@ -235,10 +235,18 @@ export function contractDeals(
       ),
     )
   type Told = Parameters<typeof contracts.add>[1] & { contract_no: string }
-  /** The one of which a typed row tells. Where somebody writes its number in only there, it is known by its first day. */
-  function knownBy(me: Member, { staff_id, contract_no, start_date }: Told) {
-    const begun = store.all(me, { staff_id }).filter((one) => one.start_date === start_date)
-    return begun.find((one) => one.contract_no === contract_no) ?? begun.find((one) => !one.contract_no)
+  /**
+   * The one of which a typed row tells. Where somebody writes its number in only there, it is known by its first day, and
+   * where that is put right, by its last one.
+   */
+  function knownBy(me: Member, { staff_id, contract_no, start_date, end_date }: Told) {
+    const his = store.all(me, { staff_id })
+    const begun = his.filter((one) => one.start_date === start_date)
+    return (
+      begun.find((one) => one.contract_no === contract_no) ??
+      begun.find((one) => !one.contract_no) ??
+      his.find((one) => one.contract_no === contract_no && end_date && one.end_date === end_date)
+    )
   }
   interface Line {
     row: number
@@ -258,14 +266,16 @@ export function contractDeals(
     const known = knownBy(me, contract)
     // A renewal can't be told from another first day of the same contract.
     if (!known && store.all(me, { contract_no: contract.contract_no }).length) refuse('合同编号已存在')
-    // Nor an end that is new from one that was taken back since.
-    if (known && ended && ended !== known.contract_dimission_date)
+    // What ended before it begins was copied from the last contract.
+    const isOver = ended && ended > (contract.start_date ?? '')
+    // Nor can an end that is new be told from one that was taken back since.
+    if (known && isOver && ended !== known.contract_dimission_date)
       refuse(`请重新导出签订记录，再填写${SHEET.contract_dimission_date}`)
     if (known) contracts.change(me, { staff_contract_id: known.staff_contract_id, ...given })
     else
       contracts.add(me, {
         ...{ staff_id, is_expiration_reminder: 1, ...given },
-        ...(ended && { contract_dimission_date: ended }),
+        ...(isOver && { contract_dimission_date: ended }),
       })
   })
   const sheets = sentSheets({ service })

@@ -313,6 +313,20 @@ it.each<[what: string, edit: (sheet: SentSheet) => unknown, reply: string, contr
     [{ contract_no: 'HT-2', start_date: '2026-06-01', end_date: '2027-05-31' }, old],
   ],
   [
+    'takes a renewal that was copied from a contract that had been ended, and puts its first day right',
+    async ({ lines, hers, at, set, send }) => {
+      set('合同解除日期', '2026-03-31')
+      expect(await send()).toBe('success')
+      const next = { 合同编号: 'HT-2', 合同开始日期: '2026-06-11', 合同结束日期: '2027-05-31' }
+      lines.push([...hers])
+      for (const [title, text] of Object.entries(next)) lines[2]![at(title)] = text
+      expect(await send()).toBe('success')
+      lines[2]![at('合同开始日期')] = '2026-06-01'
+    },
+    'success',
+    [{ contract_no: 'HT-2', start_date: '2026-06-01', contract_dimission_date: '' }, ended],
+  ],
+  [
     'refuses a renewal with the number of the last contract',
     ({ lines, hers, at }) =>
       lines.push(hers.with(at('合同开始日期'), '2026-06-01').with(at('合同结束日期'), '2027-05-31')),
