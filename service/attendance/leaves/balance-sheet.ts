@@ -73,14 +73,14 @@ export function leaveBalanceSheet(house: House) {
     staff_id: number
     vacation_setting_id: number
     given: Parameters<typeof balances.bringTo>[3]
-    /** He keeps the hours that he has, and can only use them until a later day. */
-    later?: boolean
+    /** He keeps the hours that he has, and can only use them until a later day: all, or what the sheet had ended on one. */
+    later?: { from?: string | undefined }
   }
   const change = jobs.many('import balances', (wish: Change) => {
     const { me, staff_id, vacation_setting_id: id, given, later } = wish
     const kind = leaves.withBalance(me.customer_id).find((one) => one.vacation_setting_id === id)
     const staff = people.staff(staff_id)!
-    if (kind && later) balances.lengthen(staff, kind, given.end_date)
+    if (kind && later) balances.lengthen(staff, kind, given.end_date, later.from)
     else if (kind) balances.bringTo(me, staff, kind, given)
   })
   const sheets = sentSheets(house)
@@ -137,11 +137,12 @@ export function leaveBalanceSheet(house: House) {
         if (isBrought || given.hours === left) {
           // An earlier version kept what was brought without its day.
           const known = brought[END] ?? (isBrought && end_date)
-          const ending = end_date === known ? [] : balances.endingBefore(staff, kind, end_date)
+          const from = isBrought ? brought[END] : undefined
+          const ending = end_date === known ? [] : balances.endingBefore(staff, kind, end_date, from)
           if (!ending.length) return []
           if (ending.some(({ can_edit }) => !can_edit))
             refuse(`${staff.real_name}的${kind.vacation_name}有加班所得，其过期日期不能修改`)
-          return [{ row, me, staff_id, vacation_setting_id, given, later: true }]
+          return [{ row, me, staff_id, vacation_setting_id, given, later: { from } }]
         }
         // What was granted or taken since would be undone without a word.
         if ({ ...filled.made, ...brought }[vacation_setting_id] !== String(inUnit(kind, left)))

@@ -247,6 +247,10 @@ it('takes new balances from the filled-in template, all of them or none', async 
   house.service.db.exec(`UPDATE sent_rows SET edited = json_remove(edited, '$."过期日期"')`)
   fill(head, '调休改为（小时）', '9')
   expect(await send()).toBe('success')
+  // A day that he is given for other leave leaves what he had brought before.
+  fill(employee, '年假改为（天）', '9')
+  fill(employee, '过期日期', '2027-01-31')
+  expect(await send()).toBe('success')
   house.to('2026-07-31')
   expect(await shown('调休')).toBe('10')
   house.to('2026-08-01')

@@ -197,15 +197,16 @@ export class Balances {
     return true
   }
 
-  /** What he has left by now that ends before a day. */
-  endingBefore(staff: Staff, kind: LeaveKind, day: string) {
+  /** What he has left by now that ends before a day, or of that only what ends on an earlier one. */
+  endingBefore(staff: Staff, kind: LeaveKind, day: string, on?: string) {
     return this.#settled(staff, kind).settled.filter(
-      ({ left, start_date, end_date }) => left && start_date <= this.#today && end_date && end_date < day,
+      ({ left, start_date, end_date }) =>
+        left && start_date <= this.#today && end_date && end_date < day && (!on || end_date === on),
     )
   }
   /** That can be used until then. What has ended of it already doesn't come back. */
-  lengthen(staff: Staff, kind: LeaveKind, end_date: string) {
-    for (const entry of this.endingBefore(staff, kind, end_date))
+  lengthen(staff: Staff, kind: LeaveKind, end_date: string, from?: string) {
+    for (const entry of this.endingBefore(staff, kind, end_date, from))
       this.change(entry, staff, kind, { ...entry, hours: rounded(entry.hours - entry.expired), end_date })
   }
 
