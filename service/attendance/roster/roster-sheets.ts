@@ -83,12 +83,17 @@ export function rosterSheets(house: House, roster: Rosters) {
         const taken = await readAll(read, ({ row, staff_id, made, written }) => {
           const known = present.get(staff_id)
           const { before, now } = begunWith(columns(made), { staff_id, made, written }, known, earlier)
+          // He may have written the new name of a shift himself.
+          const isAsBefore = (date: string) =>
+            !differing([date], before, now).length ||
+            !differing([date], before, begunWith(columns(), { staff_id, made, written }, known, earlier).now)
+              .length
           const edited = differing(differing(dates, written, before), written, now)
           const days = edited.map((date): Line['days'][number] => {
             if (!known) return refuse('该员工不属于该考勤组')
             const { real_name } = known.staff
             const { day } = known.days.find((one) => one.date === date) ?? refuseElsewhere(real_name, date)
-            if (differing([date], before, now).length)
+            if (!isAsBefore(date))
               refuse(
                 `${real_name}${monthDay(date)}的排班在导出后已改为“${now[date] || '未排班'}”，请重新导出后再修改`,
               )

@@ -429,5 +429,10 @@ it('knows the shifts of its workbook again after a colleague has given them othe
     await rename(renamed, '夜班')
     set(first, renamed === his ? '2026-03-17' : '2026-03-18', '假休')
     expect(await send()).toBe('success')
+    // He may write its new name himself, and put that right.
+    for (const name of ['夜班', '休']) {
+      set(first, '2026-03-20', name)
+      expect(await send()).toBe('success')
+    }
   }
 })
