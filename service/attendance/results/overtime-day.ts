@@ -72,22 +72,33 @@ function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Kn
   return came && left
 }
 
-/** The one of its punches that somebody has forgotten; `ends` is when he left his work, or other overtime. */
+/** What else somebody comes and leaves for on the day of his overtime. */
+interface Others {
+  begins: readonly string[]
+  ends: readonly string[]
+  hasLeftWork: boolean
+}
+
+/** The one of its punches that somebody has forgotten. */
 function forgottenOf(
   date: string,
   one: GrantedTime,
   { comes, leaves }: Due,
   punches: readonly Punch[],
-  ends: readonly string[],
+  { begins, ends, hasLeftWork }: Others,
 ) {
   const times = punches.map(({ time }) => time).toSorted()
   const [first, last] = [times[0], times.at(-1)]
   // Who hasn't come has forgotten none. Beside a shift, those of the shift are made up for.
   if (!first || !last || !comes || !leaves) return ''
-  if (first >= leaves) return comes
-  const distance = (moment: string) => Math.abs(minutesSince(date, last) - minutesSince(date, moment))
-  // Who has come and gone long before it has left as well.
-  const isGone = new Set(times).size % 2 === 0 && distance(comes) > NEAR
+  const between = (time: string, moment: string) =>
+    Math.abs(minutesSince(date, time) - minutesSince(date, moment))
+  // Who has only come for what was later has forgotten none either.
+  if (first >= leaves)
+    return begins.some((begin) => between(first, begin) < between(first, leaves)) ? '' : comes
+  const distance = (moment: string) => between(last, moment)
+  // Who has come and gone long before it has left as well, and so has who went home from his work.
+  const isGone = new Set(times).size % 2 === 0 && (hasLeftWork || distance(comes) > NEAR)
   const hasLeft = isGone || ends.some((end) => distance(end) < distance(comes))
   if (isWhole(one)) return hasLeft ? comes : leaves
   return last <= `${comes}:59` && !hasLeft ? leaves : ''
@@ -180,15 +191,22 @@ export function openOvertimeDays(
       /** `slots` are those of a day that is over. */
       stays(punches: readonly Known[], slots?: readonly Slot[]): OvertimeStay[] {
         // Who hasn't left his work may have stayed on.
-        const hasLeft = today?.minutes && slots?.at(-1)?.punch
-        const ends = [
-          ...(hasLeft ? [momentAt(date, endOf(today)!)] : []),
-          ...[...dues.values()].flatMap(({ leaves }) => leaves || []),
-        ]
+        const hasLeftWork = Boolean(today?.minutes && slots?.at(-1)?.punch)
+        const others = {
+          begins: [
+            ...(today?.minutes ? [momentAt(date, beginOf(today)!)] : []),
+            ...[...dues.values()].flatMap(({ comes }) => comes || []),
+          ],
+          ends: [
+            ...(hasLeftWork ? [momentAt(date, endOf(today!)!)] : []),
+            ...[...dues.values()].flatMap(({ leaves }) => leaves || []),
+          ],
+          hasLeftWork,
+        }
         return parts.map((one) => {
           const due = dues.get(one)
           const isAttended = !due || wasThere(one, due, punches)
-          const forgotten = slots && due && !isAttended ? forgottenOf(date, one, due, punches, ends) : ''
+          const forgotten = slots && due && !isAttended ? forgottenOf(date, one, due, punches, others) : ''
           return { ...one, ...(due ?? NONE), isAttended, forgotten }
         })
       },

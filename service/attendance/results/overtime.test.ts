@@ -430,6 +430,9 @@ it.each<[string, from: string, until: string, times: string, missed: string[]]>(
   ['had gone home before it', '14 14:00', '14 17:00', '08:50,12:30', []],
   ['has left his work on time', '12 19:00', '12 21:00', '18:05', ['12 09:00']],
   ['has left his work early', '12 19:00', '12 21:00', '08:55,14:30', []],
+  ['has come for his shift only', '12 06:00', '12 08:00', '08:55,18:05', []],
+  ['has gone home from his work after a while', '12 19:00', '12 21:00', '08:55,18:35', []],
+  ['has gone home from his work just before it', '12 18:30', '12 21:00', '08:55,18:20', []],
 ])('offers nothing for the overtime of who %s', async (_, from, until, times, missed) => {
   rule()
   house.to('2026-03-12')
@@ -437,6 +440,16 @@ it.each<[string, from: string, until: string, times: string, missed: string[]]>(
   house.to('2026-03-17')
   await punched(from.slice(0, 2), times)
   expect(await offered()).toEqual(missed)
+})
+
+it('offers nothing for a morning of overtime to who came in the afternoon', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('14 09:00', '14 12:00')
+  await granted('14 14:00', '14 17:00')
+  house.to('2026-03-17')
+  await punched('14', '13:58,17:03')
+  expect([await offered(), await brought('14')]).toEqual([[], all(3)])
 })
 
 it('tells in the morning who has forgotten to punch as he left his overtime, until that is taken back', async () => {
@@ -542,6 +555,21 @@ it('counts beside what was agreed how much longer somebody was there, once punch
   await punched('14', '10:00,16:00')
   expect(await brought('14')).toMatchObject({ balance: 7, report: 6 })
 })
+
+it.each([
+  ['14 10:00', '14 15:00', ''],
+  ['12 19:00', '12 21:00', '08:55,18:05'],
+])(
+  'brings nothing to who went without it, though punches alone count by then: from %s',
+  async (from, until, times) => {
+    rule()
+    await granted(from, until)
+    rule({ calculation_method: Calculation.punched })
+    house.to('2026-03-17')
+    await punched(from.slice(0, 2), times)
+    expect((await brought('12', '16')).balance).toBe(0)
+  },
+)
 
 /** A state that an earlier version has left, opened on the 17th with what is due by then. */
 function openedLater(data: string, before: string) {

@@ -90,20 +90,29 @@ export function overtimeByDay(
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)
     /** Whether he was there for what a day has of it. */
-    function isAttended({ staff_approval_id: id }: Approved, date: string) {
+    function isAttended({ staff_approval_id: id }: Approved, date: string, rule: OvertimeDay) {
       const day = days.find((one) => one.date === date) ?? resultsOf(me)(staff).between(date, date)[0]!
-      return day.overtime.some((one) => one.staff_approval_id === id && one.isAttended)
+      const [first, last] = [day.punches[0]?.time ?? '', day.punches.at(-1)?.time ?? '']
+      // Where punches alone count by now, nobody is asked for those of his overtime, but he was to come for it.
+      const hadToCome =
+        rule.calculation_method === Calculation.punched && rule.more_settings && rule.is_clock_in_required
+      return day.overtime.some(
+        (one) =>
+          one.staff_approval_id === id &&
+          one.isAttended &&
+          (!hadToCome || (first < one.end_time && last > one.start_time)),
+      )
     }
     function hoursOf(one: Approved, rule: OvertimeDay) {
       const date = one.start_time.slice(0, 10)
       // What begins after midnight may belong to the day before.
       if (!isWhole(one))
-        return [date, dayBefore(date)].some((day) => isAttended(one, day))
+        return [date, dayBefore(date)].some((day) => isAttended(one, day, rule))
           ? besideWork(one, rule, planned)
           : 0
       const dates = [...datesBetween(date, one.end_time)]
       const counted = dates.filter(
-        (day) => isAttended(one, day) && (one.mode !== OvertimeMode.restDay || !planned(day).minutes),
+        (day) => isAttended(one, day, rule) && (one.mode !== OvertimeMode.restDay || !planned(day).minutes),
       )
       return rounded((one.hours * counted.length) / dates.length)
     }
