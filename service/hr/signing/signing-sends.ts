@@ -131,7 +131,7 @@ export function signingSends(
     employees.takeIn(me)
     const all = employees.files.all(me)
     const hasLeft = (one: Employee) => one.employee_status === LEFT
-    function known({ staff_id, real_name, mobile }: Line) {
+    function anybody({ staff_id, real_name, mobile }: Line) {
       const holders = all.filter((one) => one.mobile === mobile)
       const present = holders.find((one) => !hasLeft(one))
       if (present?.real_name === real_name) return present
@@ -143,6 +143,11 @@ export function signingSends(
         // A leaver's number may be somebody else's by now.
         holders.find(isNamed)
       )
+    }
+    function known(one: Line) {
+      const found = anybody(one)
+      // Who comes back is new until he does.
+      return found && hasLeft(found) && candidates.awaited(me, one.mobile) ? undefined : found
     }
     return {
       isUnknown: (one: Line) => one.real_name !== '' && isMobile(one.mobile) && !known(one),
@@ -195,9 +200,9 @@ export function signingSends(
           const placeOf = (title: string) => titles.findIndex((one) => plainTitle(one) === plainTitle(title))
           const own = placeOf(SYSTEM_NUMBER)
           const [name, number] = PERSON.map(placeOf) as [number, number]
-          const places = [...titles.keys()].filter((at) => at !== own)
+          const blanks = [...titles.keys()].filter((at) => ![own, name, number].includes(at))
+          const places = [name, number, ...blanks]
           const header = places.map((at) => titles[at]!)
-          const blanks = places.filter((at) => at !== name && at !== number)
           if (Math.min(name, number) < 0 || (keys && keys.split(',').length !== blanks.length))
             refuse('表格与合同模板不符，请使用下载的模板填写')
           const filled = rest.filter((cells) => places.some((at) => cells[at]))

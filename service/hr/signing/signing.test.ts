@@ -473,18 +473,21 @@ it('sends a template to everybody in a sheet, and logs who could not get it and 
 it('sends what stands under each title to whom the row was made for, whatever has changed since', async () => {
   const { house, me, esign, template, dates } = open()
   const { template_id, keys } = await template('固定期限劳动合同')
-  const staff_ids = [3, 4].map((ending) => house.as(ending).staff_id)
+  const staff_ids = [3, 4, 26].map((ending) => house.as(ending).staff_id)
   const { data } = await me.post('desktop/excel.Excel/exportEsignUploadTemplate', { keys, staff_ids })
   const made = house.files.find((data as { url: string }).url)!
   const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
   const lines = await readLines({ ...made, bytes })
 
-  // She has another number by now, he has left, and somebody is still to come.
+  // She has another number by now, he has left, one comes back, and somebody is still to come.
   house.people.changeStaff(staff_ids[0]!, { company_mobile: '13911112222' })
   house.people.leave(staff_ids[1]!)
   const offer = { real_name: '江晚晴', mobile: '13911113333', expect_entry_date: '2026-04-01', sex: 2 }
   const { depart_id } = house.people.staff(me.staff_id)!
-  expect(await me.post('desktop/hr.StaffEmployee/add', { ...offer, depart_id })).toMatchObject({ code: 200 })
+  house.people.leave(staff_ids[2]!)
+  house.to('2026-03-12')
+  for (const one of [offer, { ...offer, real_name: '董晓燕', mobile: '13800000026' }])
+    expect(await me.post('desktop/hr.StaffEmployee/add', { ...one, depart_id })).toMatchObject({ code: 200 })
   const newcomer = lines[2]!.map((cell, at) => [offer.real_name, offer.mobile][at] ?? cell)
 
   // The pay stands before the post, and the names come last.
@@ -496,22 +499,23 @@ it('sends what stands under each title to whom the row was made for, whatever ha
     me.post('desktop/excel.Excel/checkEsignStaffMobile', { confirm_add, keys: keys.map(({ key }) => key).join() }, [file]) // prettier-ignore
   expect(await check(0)).toMatchObject({
     code: 422,
-    data: { unknown: 1 },
-    msg: expect.stringMatching(/^江晚晴不在/),
+    data: { unknown: 2 },
+    msg: expect.stringMatching(/^董晓燕、江晚晴不在/),
   })
-  const read = (await check(1)).data as { fill_data: object[]; reasons: string[] }
-  expect(read.reasons).toEqual(['', '该员工已离职', ''])
-  expect(
-    house.people.staffOf(house.people.accountByMobile(offer.mobile)!.staff_account_id, 1001),
-  ).toMatchObject({
-    entry_date: '2026-04-01',
-  })
+  const read = (await check(1)).data as { fill_data: object[]; reasons: string[]; header: string[] }
+  expect(read.reasons).toEqual(['', '该员工已离职', '', ''])
+  // What is still empty is looked for behind the names.
+  expect(read.header.slice(0, 3)).toEqual(['姓名*', '手机号', keys[2]!.name])
+  for (const mobile of [offer.mobile, '13800000026'])
+    expect(house.people.staffOf(house.people.accountByMobile(mobile)!.staff_account_id, 1001)).toMatchObject({
+      entry_date: '2026-04-01',
+    })
   const { fill_data } = read
   await esign('mutilFillKeys', { template_id, doc_title: '劳动合同', fill_data, ...dates })
   const sent = house.service.db.prepare(
     "SELECT data ->> 'staff_id' AS staff_id, data ->> '$.values.post' AS post, data ->> '$.values.pay' AS pay FROM signing_tasks",
   )
-  expect(sent.all()).toMatchObject([{ staff_id: staff_ids[0], post: lines[1]![2], pay: lines[1]![4] }, { pay: lines[2]![4] }]) // prettier-ignore
+  expect(sent.all()).toMatchObject([{ staff_id: staff_ids[0], post: lines[1]![2], pay: lines[1]![4] }, { staff_id: staff_ids[2] }, { pay: lines[2]![4] }]) // prettier-ignore
 })
 
 it('sends to whom a number was put right, also where both have the same name, and what stands where a blank was', async () => {
