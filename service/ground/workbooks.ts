@@ -136,14 +136,16 @@ async function readBook(file: UploadedFile | undefined): Promise<ReadCell[][][]>
 
 /**
  * The cells of an uploaded workbook as they look, line by line, for whoever tells its columns apart by their place. Of
- * several sheets it is the one with `titles` at its top.
+ * several sheets it is the one that begins with `titles`, or has them at its top.
  */
 export async function readLines(
   file: UploadedFile | undefined,
   titles: readonly string[] = [],
 ): Promise<string[][]> {
   const sheets = await readBook(file)
-  const lines = sheets.find(([top = []]) => titles.every((title) => top.includes(title))) ?? sheets[0] ?? []
+  const begins = ([top = []]: ReadCell[][]) => titles.every((title, at) => top[at] === title)
+  const has = ([top = []]: ReadCell[][]) => titles.every((title) => top.includes(title))
+  const lines = sheets.find(begins) ?? sheets.find(has) ?? sheets[0] ?? []
   const faults = lines.flatMap((line, at) =>
     line.flatMap((cell, column) =>
       typeof cell === 'object' && 'fault' in cell
@@ -173,7 +175,7 @@ const SAME = [
   ['离职日期', '离职时间'],
   ['工作性质', '员工类型', '员工性质'],
 ]
-const alike = (title: string) => SAME.find((names) => names.includes(title)) ?? [title]
+export const alike = (title: string) => SAME.find((names) => names.includes(title)) ?? [title]
 /** Without what people add to it: “入职日期*”, “姓名（必填）”, “手 机 号”. */
 export const plainTitle = (title: string) =>
   title.normalize('NFKC').replaceAll(/[\s*]|\((必填|选填|可选)\)/g, '')

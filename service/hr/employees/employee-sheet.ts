@@ -15,7 +15,8 @@ const cellSchema = ({ field, title, read }: Pick<EmployeeColumn, 'field' | 'titl
   pipe(
     orText(),
     transform((text): ToldEmployee => {
-      if (text.trim()) return read!(text.trim())
+      // Some write a dash where there is nothing to say.
+      if (!/^[-–—/\s]*$/.test(text)) return read!(text.trim())
       // What is empty says nothing: somebody who comes back keeps what was known of him.
       return NEEDED.includes(field) ? refuse(`请填写${title}`) : {}
     }),

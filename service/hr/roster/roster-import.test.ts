@@ -33,8 +33,8 @@ function open() {
 it('takes in who can be taken in, and says of every other row why not', async () => {
   const { house, me, upload, list, outcome } = open()
   const file = await book(
-    ['姓名（必填）', '手机号', '所属部门', '岗位', '入职日期*', '转正时间'],
-    ['叶知秋', '13900000001', '测试部', '测试工程师', '2026/3/1', '2026/6/1'],
+    ['姓名（必填）', '手机号', '所属部门', '岗位', '入职日期*', '转正时间', '离职时间'],
+    ['叶知秋', '13900000001', '测试部', '测试工程师', '2026/3/1', '2026/6/1', '-'],
     ['陈思雨', '13800000003', '研发中心', '', '', ''],
     ['', '13900000002', '火星分部', '', '去年', ''],
     ['江晚晴', '13900000004', '测试部', '', '2019/5/6', '2019/8/6'],
@@ -322,9 +322,10 @@ it('lets everybody of a workbook go, or nobody', async () => {
   expect((await list({ dimission_start_time: '2026-03-01' })).list.total).toBe(1)
   // What else a list of them says, the roster knows.
   const own = await book(
-    ['序号', '姓名', '手机号码', '部门', '入职日期'],
-    [1, '董晓燕', '13800000026', '研发中心', '2020-03-01'],
+    ['序号', '姓名', '手机号码', '部门', '入职时间*', '剩余年假（天）'],
+    [1, '董晓燕', '13800000026', '研发中心', '2020-03-01', 3],
   )
-  expect(await upload('batchExcelDimission', own)).toMatchObject({ code: 200 })
+  expect((await upload('batchExcelDimission', own)).msg).toBe('以下列不会导入：剩余年假（天）')
+  expect(await upload('batchExcelDimission', own, { unread_is_known: 1 })).toMatchObject({ code: 200 })
   expect(await house.as(4).get('desktop/staff.MyInfo/GetMyinfo')).not.toMatchObject({ code: 200 })
 })

@@ -5,7 +5,9 @@ import { pagesOf } from '../../ground/bit-by-bit.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { JobStatus } from '../../ground/jobs.ts'
 import {
+  alike,
   type Fault,
+  plainTitle,
   readAll,
   readSheet,
   refuseRows,
@@ -209,12 +211,13 @@ export function rosterImport(
     const [others, missing]: [string[], string[]] = [[], []]
     const sheet = await readSheet(file, DEPARTURE, others, missing)
     // What the roster says of them stays as it is.
-    const told = employeeColumns(house, me).flatMap(({ field, title }) =>
-      field === 'dimission_reason' ? [] : title,
+    const columns = employeeColumns(house, me).flatMap(({ field, title }) =>
+      field.startsWith('dimission') ? [] : alike(title),
     )
-    const unread = others.filter((title) => !told.includes(title))
-    // Only an empty cell means today, and not a day under a title that nobody knows.
-    const days = unread.filter((title) => /[日天]|时间/.test(title))
+    const told = [...columns, ...customFields.ofPeople(me).map(({ n }) => n)].map(plainTitle)
+    const unread = others.filter((title) => !told.includes(plainTitle(title)))
+    // Only an empty cell means today, and not a day under a title that nobody knows. “剩余年假（天）” is none.
+    const days = unread.filter((title) => /(?<![（(])[日天]|时间/.test(title))
     if (days.length && missing.includes('离职日期'))
       refuse(`表格中缺少“离职日期”列，以下列无法识别：${days.join('、')}`)
     tellUnread(unread, known)
