@@ -13,7 +13,7 @@ const radios = (name: string, chosen = '') =>
 it('goes on from field to field, once for each question, and into the next part', () => {
   Element.prototype.checkVisibility = () => true
   document.body.innerHTML = `<input id="search"><main>
-    <form class="el-form"><input id="name" value="乙"><input disabled>${radios('kind')}${radios('state', 'b')}</form>
+    <form class="el-form"><input id="name" value="乙"><input disabled><input type="checkbox" role="switch">${radios('kind')}${radios('state', 'b')}</form>
     <form class="el-form"><textarea id="notes">写了很多</textarea></form></main>`
   document.getElementById('name')!.focus()
   const reached = Array.from({ length: 4 }, () => {

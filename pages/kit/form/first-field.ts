@@ -33,10 +33,13 @@ function firstField(place: Element) {
 /** Of several answers the keyboard stops at the one that is chosen, or at the first. */
 const OTHER_ANSWER = ':is(.el-radio-group:has(:checked), .el-radio-group > * ~ *) [type=radio]:not(:checked)'
 
+/** The next Enter would turn it. */
+const SWITCH = '[role=switch]'
+
 /** Who has written in one field goes on to the next, also from one part of what he fills in to another. */
 export function goOn(form: Element) {
   const fields = [...form.parentElement!.querySelectorAll<HTMLElement>(`.el-form ${FIELD}`)].filter(
-    (one) => one.checkVisibility() && !one.matches(OTHER_ANSWER),
+    (one) => one.checkVisibility() && !one.matches(`${SWITCH}, ${OTHER_ANSWER}`),
   )
   const next = fields[fields.indexOf(document.activeElement as HTMLElement) + 1]
   next?.focus()
