@@ -206,12 +206,19 @@ it('goes past leaders who have left, also where they had left before anybody too
 
 it('goes past a head who has cancelled his account, until he has the client again', async () => {
   const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
-  const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
   const [head, staff_id] = [house.as(HEAD), idOf(HEAD)]
+  const before = { ...trip, start_time: '2026-03-13 09:00', end_time: '2026-03-13 18:00' }
+  const { data: granted } = await house.as(APPLICANT).post(call('sendOutApproval'), before)
+  await head.post(call('approvalAction'), { ...(granted as object), type: 1 })
+  const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
   await head.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: `138000000${HEAD}` })
   expect((await head.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
-  const agreed = await house.as(OWNER).post(call('approvalAction'), { ...(data as object), type: 1 })
-  expect(agreed.code).toBe(200)
+  // Also where he had granted it himself, and it is taken back.
+  await house.as(APPLICANT).post(call('revoke'), { ...(granted as object), remarks: '不去了' })
+  for (const waiting of [data, granted])
+    expect(
+      await house.as(OWNER).post(call('approvalAction'), { ...(waiting as object), type: 1 }),
+    ).toMatchObject({ code: 200 })
   const later = { ...trip, start_time: '2026-03-17 09:00', end_time: '2026-03-17 18:00' }
   expect(await sent(APPLICANT, 'sendOutApproval', later)).toBe('周明远')
   await house.as(PERSONNEL).post('desktop/hr.Staff/openStaff', { staff_id })

@@ -62,10 +62,11 @@ export class Succession {
     return !isThere && departments.has(into) ? into : 0
   }
 
-  /** Who has once decided on it, or who does so now that he has left. */
+  /** Who has once decided on it, or who does so now that he has left or cancelled his account. */
   present(approval: Approval, staff_id: number): number {
     const staff = this.#house.people.staff(staff_id)!
-    if (staff.staff_status !== LEFT) return staff_id
+    if (staff.staff_status !== LEFT && !this.#house.people.hasCancelled(staff.staff_account_id))
+      return staff_id
     const heir = this.#house.departures.heirOf('approval', staff)
     return this.#standIn(approval, staff, { heir })?.staff_id ?? 0
   }

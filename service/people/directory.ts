@@ -386,7 +386,7 @@ export class People {
 
   /**
    * He begins to work in a company, on probation and outside any department. Who comes back keeps his number, but leads
-   * nobody any more.
+   * nobody any more; he may use the client again, also if he had cancelled his account.
    */
   join(staff_account_id: number, customer_id: number, entry_date: string): number {
     const start = {
@@ -404,7 +404,7 @@ export class People {
       this.returns.tell(before, entry_date, this.formerTime(before))
       for (const { depart_id, head_staff_id, led_until_moved } of this.departments(customer_id))
         if ([head_staff_id, led_until_moved].includes(before.staff_id)) this.setHead(depart_id, 0)
-      this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME })
+      this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME, opened: before.opened || 1 })
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db

@@ -95,6 +95,27 @@ it('frees the number of who has cancelled his account once he works nowhere any 
   expect(await add()).toBe(200)
 })
 
+it.each([
+  ['a newcomer', { real_name: '叶知秋', id_card_type: 1, id_card: '110101199003078048' }],
+  ['himself, when he comes back', { real_name: '王子轩', id_card_type: 4 }],
+])('leaves the number of who has cancelled his account and left to %s', async (_, told) => {
+  const house = openTestHouse()
+  const [one, personnel] = [house.as(4), house.as(5)]
+  const mobile = '13800000004'
+  const { depart_id } = house.people.staff(one.staff_id)!
+  await one.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile })
+  await one.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })
+  house.people.leave(one.staff_id)
+  house.to('2026-03-16')
+  expect(await personnel.post('desktop/hr.Staff/add', { ...told, mobile, depart_id })).toMatchObject({
+    code: 200,
+  })
+  const onPhone = (path: string, input: object) =>
+    handleCall(house, { method: 'POST', path: `phone/staff.Auth/${path}`, input })
+  await onPhone('SenSms', { mobile })
+  expect(await onPhone('mobileCodeLogin', { mobile, code: '888888' })).toMatchObject({ code: 200 })
+})
+
 it('takes an uploaded picture for an avatar, and nothing from elsewhere', async () => {
   const house = openTestHouse()
   const chen = house.as(3)

@@ -353,6 +353,12 @@ export function openEmployees(house: House, customFields: CustomFields) {
       })
   }
 
+  /** Whose number it is. Once its holder has given it up, it is free for whoever has another name. */
+  function holderOf({ real_name, mobile }: { real_name?: string; mobile: string }) {
+    const holder = people.accountByMobile(mobile)
+    return holder && holder.real_name !== real_name && people.isForgotten(holder) ? undefined : holder
+  }
+
   /**
    * Refuses who can't begin here; gives his account if he has one. `before` is the number of somebody who is known to
    * have worked here, whatever he is called now.
@@ -361,8 +367,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
     const { real_name, mobile } = newcomer
     if (!isMobile(mobile)) refuse('请输入正确的手机号')
     const own = before ? people.account(people.staff(before)!.staff_account_id) : undefined
-    const holder = people.accountByMobile(mobile)
-    const found = holder && holder.real_name !== real_name && people.isForgotten(holder) ? undefined : holder
+    const found = holderOf(newcomer)
     const known = own ?? found
     const isHere = known && people.staffOf(known.staff_account_id, me.customer_id)
     if (isHere || names.isColleagues(me, mobile)) refuse('该手机号的员工已在花名册中')
@@ -403,8 +408,8 @@ export function openEmployees(house: House, customFields: CustomFields) {
       .get(staff_account_id, customer_id)
 
   /** The same by the mobile number of somebody who may be new. */
-  function formerBy({ customer_id }: Reader, mobile: string) {
-    const holder = people.accountByMobile(mobile)
+  function formerBy({ customer_id }: Reader, somebody: Parameters<typeof holderOf>[0]) {
+    const holder = holderOf(somebody)
     return holder && formerOf(holder.staff_account_id, customer_id)
   }
 
@@ -418,7 +423,7 @@ export function openEmployees(house: House, customFields: CustomFields) {
     const isHe = ({ real_name, id_card_type, employee_status }: Employee) =>
       employee_status !== LEFT && (real_name === newcomer.real_name || id_card_type === IdDocument.resident)
     if (id_card && files.all(me, { id_card }).some(isHe)) refuse('该证件号码的员工已在花名册中')
-    const former = before ? undefined : formerBy(me, newcomer.mobile)
+    const former = before ? undefined : formerBy(me, newcomer)
     if (former && areOthers(one(me, former), newcomer)) refuse('该手机号属于其他人，请核对姓名和手机号')
   }
 

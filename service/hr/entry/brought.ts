@@ -44,7 +44,7 @@ export function openBrought(house: House, background: Background) {
       ...{ staff_employee_id: num, part: text, row: unknown() },
       /** The line of his file that it is about, and the names of what has been changed in it. */
       ...{ of: orNum(), wrote: optional(array(string()), []) },
-      /** Who in personnel has added or changed it last, 0 as long as it is all his own. */
+      /** Who in personnel has added or changed it last, 0 as long as it is all as he has told it at a poster. */
       written_by: optional(num),
     },
     by: ['staff_employee_id'],
@@ -96,7 +96,7 @@ export function openBrought(house: House, background: Background) {
     const wrote = changedIn(line, read(part, { ...(known as object), ...before, ...left }))
     const record = {
       ...{ staff_employee_id: one.staff_employee_id, part, row: line, of: mine?.of ?? id },
-      written_by: me.staff_id || (mine ? mine.written_by : 0),
+      written_by: me.staff_id || mine?.written_by,
       wrote: [...new Set([...(mine?.wrote ?? []), ...wrote])],
     }
     if (!mine) return store.add(me, record).id
@@ -131,7 +131,9 @@ export function openBrought(house: House, background: Background) {
           isSameLine(part, row.row as Line, read(part, line)),
       )
       const filled = Object.entries(line).filter(([, value]) => isFilled(value))
-      return write(me, one, part, known ? Object.fromEntries(filled) : line, known?.id)
+      const id = write(me, one, part, known ? Object.fromEntries(filled) : line, known?.id)
+      if (!known && !shown) store.change(me, { id, written_by: 0 })
+      return id
     }
     for (const { list, line, id, before } of lines)
       if (isPresent(me, one, id)) kept.push(write(me, one, list, line, id, before))

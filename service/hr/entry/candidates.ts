@@ -145,7 +145,7 @@ export function openCandidates(
 
   /** Whoever has worked here before, and begins anew, does so after he had left. */
   function checkReturn(me: Reader, one: Pick<Candidate, 'mobile'> & Partial<Candidate>, day: string) {
-    const before = one.hired || one.worked_as || employees.formerBy(me, one.mobile)
+    const before = one.hired || one.worked_as || employees.formerBy(me, one)
     if (before && day) employees.checkReturn(before, day)
   }
 

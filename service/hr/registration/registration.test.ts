@@ -203,6 +203,22 @@ it('has what somebody tells last when he registers at a poster once more, and wh
   })
 })
 
+it('keeps what somebody has told by his invitation when he registers at a poster as well', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const { mobile } = whole.contact
+  await phone('code', { mobile })
+  const [sent] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+  const { depart_id } = house.people.staff(house.as(25).staff_id)!
+  const poster = dataOf<{ url: string }>(await me.get(call('getQrcodeUrl'), { qr_depart_id: depart_id }))
+  const register = (address: string, work: object[]) =>
+    phone('send', { ...Object.fromEntries(new URL(address).searchParams), answers: { ...whole, work } })
+  await register(sent!.address, [{ work_unit: '远山商贸' }, { work_unit: '晨曦咨询' }])
+  await register(poster.url, [{ work_unit: '远山商贸', job: '客服' }])
+  const { staffWork } = await info('顾清扬')
+  expect(staffWork).toHaveLength(2)
+  expect(staffWork).toContainEqual(expect.objectContaining({ work_unit: '远山商贸', job: '客服' }))
+})
+
 it('lets anybody register who stands before the poster of a department', async () => {
   const { house, me, dataOf, phone, rows, info } = open()
   const depart_id = house.people.staff(house.as(25).staff_id)!.depart_id
