@@ -37,13 +37,19 @@ it('reads days and times as people write them, and leaves in its place what it c
   await main.getByRole('button', { name: '发起审批' }).click()
   await main.getByText('请注意填写上方必填项').waitFor()
 
-  await writeOver(begins, '3/12 19:00', 'Tab')
+  await writeOver(begins, '8/20 19:00', 'Tab')
   await refused.waitFor({ state: 'detached' })
-  // The calendar has a small field of its own for the time.
+  // Who takes off the end of a day chooses another one in the month that stands there.
   await begins.click()
+  const august = main.locator('.el-picker-panel').locator('visible=true')
+  await august.getByText('8 月').waitFor()
+  for (const key of ['End', ...Array<string>(8).fill('Backspace')]) await begins.press(key)
+  await august.getByText('25', { exact: true }).click()
+  await reads(begins, '2026-08-25 19:00')
+  // The calendar has a small field of its own for the time.
   const time = main.locator('.el-date-picker__editor-wrap input').locator('visible=true').last()
   await writeOver(time, '1845', 'Tab')
-  await reads(begins, '2026-03-12 18:45')
+  await reads(begins, '2026-08-25 18:45')
 })
 
 it('keeps both ends of a stretch while one can not be read, and searches for nothing else meanwhile', async () => {
@@ -90,6 +96,15 @@ it('takes a month and a time when they are written, and changes nothing under th
   await begins.pressSequentially('18')
   for (const key of ['Delete', 'Delete', 'Enter']) await begins.press(key)
   await reads(begins, '18:30')
+  // Who takes off the minutes chooses others in the list.
+  for (const key of ['End', 'Backspace', 'Backspace', 'Backspace']) await begins.press(key)
+  await main
+    .locator('.el-time-spinner:visible .el-time-spinner__wrapper')
+    .nth(1)
+    .locator('li')
+    .nth(32)
+    .click()
+  await reads(begins, '18:32')
   await drawer.getByRole('button', { name: '取消' }).click()
   await main.getByRole('button', { name: '离开' }).click()
   await drawer.waitFor({ state: 'detached' })

@@ -69,6 +69,8 @@ function chooseInstead({ target }: Event) {
  * knows only its own way, gets what was meant. Until then nothing changes under the cursor.
  */
 export function readTypedTimes() {
+  /** His hand is in a calendar or a list of times, or on its way there. */
+  let isChoosing = false
   let typed: { field?: HTMLInputElement; text?: string } = {}
   /** What is about to stand there again. */
   const unread = new Map<HTMLInputElement, string>()
@@ -90,6 +92,11 @@ export function readTypedTimes() {
     const texts = fields.map((one) => unread.get(one) ?? one.value)
     const meant = texts.map((text) => text && readWritten(text, asked))
     const isRead = !meant.includes(undefined)
+    // Who has left something out chooses it from what is shown there. That stays, and so does what he aims at.
+    if (isChoosing && (!isRead || /[:：]$/.test(field.value))) {
+      if (event.type === 'change') event.stopImmediatePropagation()
+      return
+    }
     fields.forEach((one, at) => {
       show(one, isRead ? meant[at]! : '')
       one.dispatchEvent(new Event('input', { bubbles: true }))
@@ -106,6 +113,12 @@ export function readTypedTimes() {
       unread.clear()
     })
   }
+  document.addEventListener('keydown', ({ key }) => (isChoosing = key === 'ArrowDown'), true)
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => (isChoosing = Boolean((target as Element).closest('.el-picker-panel, .el-time-panel'))),
+    true,
+  )
   document.addEventListener('input', write, true)
   for (const type of ['change', 'blur']) document.addEventListener(type, read, true)
   document.addEventListener(

@@ -5,7 +5,8 @@ const FORMATS = { date: 'YYYY-MM-DD', datetime: 'YYYY-MM-DD HH:mm:ss', month: 'Y
 export type Asked = keyof typeof FORMATS
 
 /** A time follows its day: 2027/1/15 9:30, 1月15日 930, 1-15 9. */
-const MOMENT = /^(.+?[日号\sT])\s*(\d{3,4}|\d\d?(?:[:点时.。;]\S*)?)$/
+const MOMENT = /^(.+?[日号\sT,]|\d{8}|\d{4}[-/.]\d\d[-/.]\d\d)\s*(\d{3,4}|\d\d?(?:[:点时.。;]\S*)?)$/
+const WEEKDAY = /\(?(?:周|星期)[一二三四五六日天]\)?/
 const CLOCK = /^(\d\d?)(?:[:点时.。;,/\s-](\d\d?)?|(\d\d))分?(?::(\d\d)(?:\.\d+)?)?$/
 
 /** How far into the day it is; nothing where there is no such time. */
@@ -20,7 +21,7 @@ function secondsIn(text: string) {
 function partsOf(text: string) {
   const told = text
     .trim()
-    .replace(/\s*[-/.年月日号T]$/, '')
+    .replace(/\s*[-/.。,年月日号T]$/, '')
     .replaceAll(/\s*[-/.。、,年月]\s*|\s+/g, '-')
   const [, ...digits] = /^(\d{4}(?=\d\d))?(\d\d)(\d\d)?$/.exec(told) ?? []
   const parts = digits.length ? digits.filter(Boolean) : told.split('-')
@@ -45,7 +46,7 @@ function dayIn(text: string, today: Dayjs, inMonths: boolean) {
  * be read, or isn't there: `readWritten('1月8日 930', 'datetime')` // 2027-01-08 09:30:00
  */
 export function readWritten(text: string, asked: Asked, today = dayjs()): string | undefined {
-  const plain = text.normalize('NFKC').trim()
+  const plain = text.normalize('NFKC').replace(WEEKDAY, ' ').trim()
   const at = (day?: Dayjs, seconds?: number) =>
     seconds === undefined ? undefined : day?.add(seconds, 'second').format(FORMATS[asked])
   if (asked === 'time') return at(today.startOf('day'), secondsIn(plain))
