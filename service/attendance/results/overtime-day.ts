@@ -59,6 +59,7 @@ type Known = Punch & { staff_approval_id?: number }
 
 /** How near a punch is to what it is for, in minutes. */
 const NEAR = 60
+const AT_ONCE = 5
 
 /** Whether somebody was there from the beginning of his overtime to its end, by the punches of that day. */
 function wasThere(one: GrantedTime, { comes, leaves }: Due, punches: readonly Known[]) {
@@ -97,8 +98,8 @@ function forgottenOf(
   if (first >= leaves)
     return begins.some((begin) => between(first, begin) < between(first, leaves)) ? '' : comes
   const distance = (moment: string) => between(last, moment)
-  // Who has come and gone long before it has left as well, and so has who went home from his work.
-  const isGone = new Set(times).size % 2 === 0 && (hasLeftWork || distance(comes) > NEAR)
+  // Who has come and gone long before it has left as well, and so has who went home from his work, unless just as it began.
+  const isGone = new Set(times).size % 2 === 0 && distance(comes) > (hasLeftWork ? AT_ONCE : NEAR)
   const hasLeft = isGone || ends.some((end) => distance(end) < distance(comes))
   if (isWhole(one)) return hasLeft ? comes : leaves
   return last <= `${comes}:59` && !hasLeft ? leaves : ''
