@@ -46,10 +46,21 @@ it('reads days and times as people write them, and leaves in its place what it c
   for (const key of ['End', ...Array<string>(8).fill('Backspace')]) await begins.press(key)
   await august.getByText('25', { exact: true }).click()
   await reads(begins, '2026-08-25 19:00')
+  // What was typed before is read when nothing is chosen there.
+  const leave = () => main.getByText('加班事由').first().click()
+  await leave()
+  await august.waitFor({ state: 'hidden' })
+  await begins.click()
+  await august.waitFor()
+  await writeOver(begins, '2026-08-26 9:')
+  await august.getByRole('button', { name: '下个月' }).click()
+  await leave()
+  await reads(begins, '2026-08-26 09:00')
+  await begins.click()
   // The calendar has a small field of its own for the time.
   const time = main.locator('.el-date-picker__editor-wrap input').locator('visible=true').last()
   await writeOver(time, '1845', 'Tab')
-  await reads(begins, '2026-08-25 18:45')
+  await reads(begins, '2026-08-26 18:45')
 })
 
 it('keeps both ends of a stretch while one can not be read, and searches for nothing else meanwhile', async () => {

@@ -71,6 +71,8 @@ function chooseInstead({ target }: Event) {
 export function readTypedTimes() {
   /** His hand is in a calendar or a list of times, or on its way there. */
   let isChoosing = false
+  /** What he had typed there before is read once he leaves it without a choice. */
+  let waiting: HTMLInputElement | undefined
   let typed: { field?: HTMLInputElement; text?: string } = {}
   /** What is about to stand there again. */
   const unread = new Map<HTMLInputElement, string>()
@@ -95,6 +97,7 @@ export function readTypedTimes() {
     // Who has left something out chooses it from what is shown there. That stays, and so does what he aims at.
     if (isChoosing && (!isRead || /[:：]$/.test(field.value))) {
       if (event.type === 'change') event.stopImmediatePropagation()
+      waiting = field
       return
     }
     fields.forEach((one, at) => {
@@ -116,7 +119,13 @@ export function readTypedTimes() {
   document.addEventListener('keydown', ({ key }) => (isChoosing = key === 'ArrowDown'), true)
   document.addEventListener(
     'pointerdown',
-    ({ target }) => (isChoosing = Boolean((target as Element).closest('.el-picker-panel, .el-time-panel'))),
+    ({ target }) => {
+      const panel = (target as Element).closest('.el-picker-panel, .el-time-panel')
+      isChoosing = Boolean(panel) && !(target as Element).closest('[class*=footer]')
+      if (isChoosing || !waiting) return
+      if (waiting !== target) waiting.dispatchEvent(new Event('change', { bubbles: true }))
+      waiting = undefined
+    },
     true,
   )
   document.addEventListener('input', write, true)
