@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { type Client, until } from './client.ts'
+import { type Client, leaveBy, until } from './client.ts'
 
 /** Chooses from a drop-down by the label of its field. */
 export async function pick(form: Locator, label: string, option: string) {
@@ -53,6 +53,6 @@ export async function pickPeople(client: Client, ...names: string[]) {
     await picker.getByPlaceholder('搜索').fill(name)
     await picker.locator('.chooser-item').filter({ hasText: name }).first().locator('input').check()
   }
-  await picker.getByRole('button', { name: '确认' }).click()
+  await leaveBy(picker.getByRole('button', { name: '确认' }).click())
   await client.gone('Organization')
 }
