@@ -8,6 +8,7 @@ import {
   worthOn,
 } from '../../attendance/overtime.ts'
 import { Calculation } from '../../attendance/overtime-rules.ts'
+import { wantsPunches } from '../../attendance/results/overtime-day.ts'
 import { refuse } from '../../frame.ts'
 import { moment, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -109,6 +110,7 @@ export function overtime(means: RequestMeans) {
           overtime_mode: rule.overtime_mode,
           overtime_worth: worth,
           overtime_ratio: rule.calculation_method === Calculation.punched ? null : rule.overtime_change_value,
+          overtime_punches: Number(wantsPunches(rule)),
         },
         lines: [
           ['start_time', '开始时间', form.start_time],

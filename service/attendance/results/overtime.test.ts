@@ -489,6 +489,7 @@ it.each<[string, since: object]>([
   ['gives half as much', { overtime_change_value: 0.5 }],
   ['gives pay', { overtime_change: 2 }],
   ['counts punches alone', { calculation_method: Calculation.punched }],
+  ['is a new one that does so', { calculation_method: Calculation.punched, is_clock_in_required: 1 }],
 ])('keeps what was agreed of overtime, though its rule %s by then', async (_, since) => {
   const plain = { is_deduct_rest_time: 0, is_clock_in_required: 0 }
   rule(plain)

@@ -36,6 +36,8 @@ interface Approved {
   mode: number | null
   /** Hours off for an hour, as it was agreed; nothing where punches alone counted, or where that wasn't written down. */
   ratio: number | null
+  /** 1 if he was to punch for it. */
+  punches: number | null
 }
 
 /** Every minute of it counts. */
@@ -78,7 +80,7 @@ export function overtimeByDay(
   const resultsOf = once(results.of)
   const approved = service.db.prepare<[number, string, string, string], Approved>(
     `SELECT staff_approval_id, hours, ifnull(details ->> 'overtime_worth', content ->> 'calculate') AS worth, start_time, end_time, details ->> 'overtime_mode' AS mode,
-       details ->> 'overtime_ratio' AS ratio
+       details ->> 'overtime_ratio' AS ratio, details ->> 'overtime_punches' AS punches
      FROM absences JOIN approvals USING (staff_approval_id)
      WHERE absences.staff_id = ? AND end_time > ? AND kind = 'overtime' AND start_time >= ? AND start_time < ?
      ORDER BY start_time`,
@@ -90,12 +92,11 @@ export function overtimeByDay(
     const requests = approved.all(staff_id, first, first, dayAfter(last))
     const planned = (date: string) => plans.on(staff_id, date)
     /** Whether he was there for what a day has of it. */
-    function isAttended({ staff_approval_id: id }: Approved, date: string, rule: OvertimeDay) {
+    function isAttended({ staff_approval_id: id, punches }: Approved, date: string, rule: OvertimeDay) {
       const day = days.find((one) => one.date === date) ?? resultsOf(me)(staff).between(date, date)[0]!
       const [first, last] = [day.punches[0]?.time ?? '', day.punches.at(-1)?.time ?? '']
       // Where punches alone count by now, nobody is asked for those of his overtime, but he was to come for it.
-      const hadToCome =
-        rule.calculation_method === Calculation.punched && rule.more_settings && rule.is_clock_in_required
+      const hadToCome = punches && rule.calculation_method === Calculation.punched
       return day.overtime.some(
         (one) =>
           one.staff_approval_id === id &&
