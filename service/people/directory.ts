@@ -404,7 +404,8 @@ export class People {
       this.returns.tell(before, entry_date, this.formerTime(before))
       for (const { depart_id, head_staff_id, led_until_moved } of this.departments(customer_id))
         if ([head_staff_id, led_until_moved].includes(before.staff_id)) this.setHead(depart_id, 0)
-      this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME, opened: before.opened || 1 })
+      const opened = this.hasCancelled(staff_account_id) ? 1 : before.opened
+      this.changeStaff(before.staff_id, { ...start, staff_type: FULL_TIME, opened })
     }
     const staff_id = before?.staff_id ?? this.addStaff({ staff_account_id, customer_id, ...start })
     this.#db

@@ -107,6 +107,10 @@ it.each([
   await one.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })
   house.people.leave(one.staff_id)
   house.to('2026-03-16')
+  // Who comes back doesn't begin before he had left, whoever asks for him.
+  const asked = { applicant_name: told.real_name, mobile, sex: 1, depart_id, entry_date: '2026-03-02' }
+  const { msg } = await house.as(2).post('desktop/approval.StaffApproval/sendEmployeeApproval', asked)
+  expect(msg.includes('入职日期早于上次的离职日期')).toBe(told.real_name === '王子轩')
   expect(await personnel.post('desktop/hr.Staff/add', { ...told, mobile, depart_id })).toMatchObject({
     code: 200,
   })

@@ -42,8 +42,9 @@ export function entryRequest(
     form: F,
   ) {
     checkFree(me, form.mobile)
-    employees.checkNew(me, { real_name: form.applicant_name, mobile: form.mobile })
-    candidates.checkReturn(me, candidates.awaited(me, form.mobile) ?? form, form.entry_date)
+    const asked = { real_name: form.applicant_name, mobile: form.mobile }
+    employees.checkNew(me, asked)
+    candidates.checkReturn(me, candidates.awaited(me, form.mobile) ?? asked, form.entry_date)
     return { ...form, settled: undefined }
   }
   /** One of those for whom the company waits. Those who agree read just what comes of it. */
