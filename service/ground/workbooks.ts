@@ -179,6 +179,15 @@ export const alike = (title: string) => SAME.find((names) => names.includes(titl
 /** Without what people add to it: “入职日期*”, “姓名（必填）”, “手 机 号”. */
 export const plainTitle = (title: string) =>
   title.normalize('NFKC').replaceAll(/[\s*]|\((必填|选填|可选)\)/g, '')
+/** Which of them a cell means: the one that is spelled exactly so, or else “测试部（苏州）” for “测 试 部(苏州)”. */
+export function meantBy<K extends string, T extends Record<K, string>>(
+  all: readonly T[],
+  key: K,
+  name: string,
+) {
+  const plain = plainTitle(name)
+  return all.find((one) => one[key] === name) ?? all.find((one) => plainTitle(one[key]) === plain)
+}
 
 /** The columns that somebody asks for, by the names under which he gets them. */
 export type Wanted = Record<string, readonly [title: string, schema: GenericSchema, may?: 'may be missing']>

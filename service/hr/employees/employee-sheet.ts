@@ -1,5 +1,6 @@
 import { pipe, transform } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { meantBy } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { orText } from '../../input.ts'
 import { type EmployeeColumn, employeeColumns, type ToldEmployee } from './employee-columns.ts'
@@ -75,7 +76,11 @@ export function placesOf<T extends ToldEmployee>(
     numberOf(
       '部门',
       name,
-      (name) => people.departmentNamed(customer_id, name)?.depart_id,
+      (name) =>
+        (
+          people.departmentNamed(customer_id, name) ??
+          meantBy(people.departments(customer_id), 'depart_name', name)
+        )?.depart_id,
       (depart_name) =>
         people.addDepartment({
           customer_id,
@@ -87,22 +92,21 @@ export function placesOf<T extends ToldEmployee>(
     numberOf(
       '岗位',
       name,
-      (name) => people.posts(customer_id).find((one) => one.post_name === name)?.post_id,
+      (name) => meantBy(people.posts(customer_id), 'post_name', name)?.post_id,
       (name) => people.post(customer_id, name),
     )
   const job = (name?: string) =>
     numberOf(
       '职务',
       name,
-      (name) => jobs.all(me).find((one) => one.job_name === name)?.job_id,
+      (name) => meantBy(jobs.all(me), 'job_name', name)?.job_id,
       (job_name) => jobs.add(me, { job_name }).job_id,
     )
   const company = (name?: string) =>
     numberOf(
       '合同公司',
       name,
-      (name) =>
-        contractCompanies.all(me).find((one) => one.company_name === name)?.customer_contract_company_id,
+      (name) => meantBy(contractCompanies.all(me), 'company_name', name)?.customer_contract_company_id,
       (company_name) => contractCompanies.add(me, { company_name }).customer_contract_company_id,
     )
   const places: EmployeeChanges = {

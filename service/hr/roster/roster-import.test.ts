@@ -238,6 +238,37 @@ it('takes in as much as a row says of places, documents and probation', async ()
   ])
 })
 
+it('takes people into the departments and posts that are there, however a sheet spells them', async () => {
+  const { house, upload, outcome } = open()
+  const { people } = house
+  const { depart_id: parent_id } = people.root(1001)!
+  const add = (depart_name: string) => people.addDepartment({ customer_id: 1001, parent_id, depart_name })
+  add('测试部（苏州）')
+  const post = people.posts(1001)[0]!.post_name
+  const before = people.posts(1001).length
+  const take = async (...places: string[]) => {
+    const rows = places.map((place, at) => ['叶知秋', `1390000${places.length}00${at}`, place, [...post].join(' ')]) // prettier-ignore
+    await upload('importStaffInfo', await book(['姓名', '手机号码', '部门', '岗位'], ...rows))
+    const { notes } = (await outcome()) as { notes: string[] }
+    const staff = rows.map(([, mobile]) => people.everybody().find((one) => one.mobile === mobile)!)
+    expect(new Set(staff.map(({ post_name }) => post_name))).toEqual(new Set([post]))
+    return [...staff.map(({ depart_name }) => depart_name), ...notes.filter((one) => one.startsWith('新增'))]
+  }
+  const known = ['测试部', '测试部（苏州）']
+  expect(await take('测 试 部', '测试部(苏州)', '测试二部', '测试部(杭州)')).toEqual([
+    ...[...known, '测试二部', '测试部(杭州)'],
+    '新增了部门：测试二部、测试部(杭州)',
+  ])
+  // Earlier sheets have made two.
+  add('测试部(苏州)')
+  expect(await take('测试部（苏州）', '测试部(苏州)', '测试部 (苏州)')).toEqual([
+    known[1],
+    '测试部(苏州)',
+    known[1],
+  ])
+  expect(people.posts(1001)).toHaveLength(before)
+})
+
 it('reads a sheet that is headed as the roster on the screen', async () => {
   const { upload, list, outcome } = open()
   const file = await book(
