@@ -1,9 +1,10 @@
 import { plainName } from '@bridge'
+import { baseName } from '@/kit/files/file-kinds.ts'
 import type { ChatMessage, FileInfo } from '../types.ts'
 
 /** The part after the last dot of a name, path or address, in lower case. */
 export function fileExtension(text: string | null | undefined): string {
-  const name = (text ?? '').split('?')[0]!.split('#')[0]!.split(/[/\\]/).pop()!
+  const name = baseName(text ?? '')
   const dot = name.lastIndexOf('.')
   return dot > 0 ? name.slice(dot + 1).toLowerCase() : ''
 }

@@ -57,8 +57,9 @@ export function validateUploadFile({ size, name, type }: Pick<File, 'size' | 'na
   return fine
 }
 
-/** The last segment of a path or address, without query and fragment. */
-export const baseName = (address: string) => address.split(/[?#]/)[0]!.split(/[/\\]/).pop()!
+/** The last segment of a path or address, without query and fragment. A mere name may have such signs: 3#厂房.pdf. */
+export const baseName = (address: string) =>
+  /^[^/\\]*\.\w+$/.test(address) ? address : address.split(/[?#]/)[0]!.split(/[/\\]/).pop()!
 
 /** In lower case, without the dot; empty when there is none. */
 export const extensionOf = (address: string) => /\.([^.]+)$/.exec(baseName(address))?.[1]?.toLowerCase() ?? ''

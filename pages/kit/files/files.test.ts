@@ -7,7 +7,13 @@ import { FileDatabaseHelper } from '@/localdb/files.ts'
 import { fakeHost } from '@/core/testing.ts'
 import { getStsToken } from '@/core/api/account.ts'
 import { copyAttachmentFile, fileOpenSource, openFileWithCache, saveFileAs } from './files.ts'
-import { fileIconIndex, fileKindOf, normalizeLocalFilePath, validateUploadFile } from './file-kinds.ts'
+import {
+  extensionOf,
+  fileIconIndex,
+  fileKindOf,
+  normalizeLocalFilePath,
+  validateUploadFile,
+} from './file-kinds.ts'
 import { transferredFiles, scaledSize, uploadFilesToOss } from './uploads.ts'
 
 vi.mock('@/core/message.ts')
@@ -154,6 +160,9 @@ it('knows files by their names and limits', () => {
     'word',
     'unknown',
   ])
+  expect(
+    ['3#厂房.pdf', '租赁合同.pdf#1.exe', '1#车间.png', 'https://a/1.png#2.pdf', 'x.pdf?v=1'].map(extensionOf),
+  ).toEqual(['pdf', 'exe', 'png', 'png', 'pdf'])
   expect(['csv', 'docx', 'md'].map(fileIconIndex)).toEqual([2, 6, undefined])
   expect(normalizeLocalFilePath('local://C:\\a\\b')).toBe('C:/a/b')
   expect(fileOpenSource('#/home/hr/roster')).toBe('hr')
