@@ -16,10 +16,16 @@ it.each([
   ['工资\u202Efdp.exe', '工资fdp.exe'],
 ])('makes %j a plain name', (given, expected) => expect(safeFileName(given)).toBe(expected))
 
-it('keeps names short enough for every file system', () => {
-  const name = safeFileName(`${'长'.repeat(500)}.pdf`)
-  expect(name.endsWith('长.pdf')).toBe(true)
-  expect(Buffer.byteLength(name)).toBeLessThan(255)
+it('keeps names short enough for every file system, and how they end', () => {
+  const whole = `${'长'.repeat(66)}（第三版）.pdf`
+  expect(safeFileName(whole)).toBe(whole)
+  const name = safeFileName(`${'长'.repeat(500)}（第三版）.pdf`)
+  expect(name).toMatch(/^长+…长+（第三版）\.pdf$/)
+  const { stem } = cacheName('https://files/a', '𠮷'.repeat(500))
+  expect(stem).toMatch(/^𠮷+…𠮷+$/u)
+  // With a number, and what a download adds.
+  for (const one of [name.replace('.', ' (12).'), `${stem} (1).webp`])
+    expect(Buffer.byteLength(`${one}.12345678.part`)).toBeLessThanOrEqual(255)
 })
 
 describe('the file cache', () => {

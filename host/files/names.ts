@@ -4,20 +4,29 @@ import { plainName } from '../../bridge/index.ts'
 
 /** Names come from the service and from pages. They never become paths. */
 
-/** Bytes; file systems take 255 for the whole name. */
-const LONGEST = 200
+/** Bytes; file systems take 255 for the whole name, with " (12)" and what a download adds while it is under way. */
+const LONGEST = 230
 const reserved = /^(con|prn|aux|nul|com\d|lpt\d)$/i
 
+/** As many of these letters as so many bytes hold. */
+function fitting(letters: readonly string[], bytes: number) {
+  const end = letters.findIndex((letter) => (bytes -= Buffer.byteLength(letter)) < 0)
+  return end < 0 ? letters : letters.slice(0, end)
+}
+/** What is too long lacks its middle: at its end may stand “（第三版）”. */
+function shortened(text: string, bytes: number) {
+  if (Buffer.byteLength(text) <= bytes) return text
+  const letters = [...text]
+  const half = (bytes - Buffer.byteLength('…')) / 2
+  return [...fitting(letters, half), '…', ...fitting(letters.toReversed(), half).toReversed()].join('')
+}
+
 /** A plain name without its extension, fit for every file system; empty when nothing is left. */
-function safeStem(stem: string) {
+function safeStem(stem: string, extension: string) {
   const plain = plainName(stem)
     .replace(/[\\/:*?"<>|\u0000-\u001f\u007f]/g, '_')
     .replace(/^[\s.]+|[\s.]+$/g, '')
-  let short = ''
-  for (const letter of plain) {
-    if (Buffer.byteLength(short + letter) > LONGEST) break
-    short += letter
-  }
+  const short = shortened(plain, LONGEST - Buffer.byteLength(extension))
   return reserved.test(short) ? `_${short}` : short
 }
 
@@ -25,7 +34,7 @@ const safeExtension = (name: string) => /\.[\p{L}\p{N}_-]{1,16}$/u.exec(name.tri
 
 export function safeFileName(name: string): string {
   const extension = safeExtension(name)
-  const stem = safeStem(name.trim().slice(0, name.trim().length - extension.length))
+  const stem = safeStem(name.trim().slice(0, name.trim().length - extension.length), extension)
   return (stem || 'file') + extension
 }
 
@@ -56,7 +65,7 @@ export interface CacheName {
 export function cacheName(url: string, fileName = ''): CacheName {
   const id = createHash('md5').update(url).digest('hex')
   const extension = (safeExtension(fileName) || safeExtension(nameFromUrl(url))).toLowerCase()
-  const stem = safeStem(fileName.slice(0, fileName.length - extname(fileName).length))
+  const stem = safeStem(fileName.slice(0, fileName.length - extname(fileName).length), extension)
   return stem && !pictureEndings.includes(extension)
     ? { folder: id, stem, extension }
     : { folder: '', stem: id, extension }
