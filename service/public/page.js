@@ -104,7 +104,7 @@ export async function handIn(path, input, token) {
 
 export function drawPerson(into, { real_name, avatar }, line) {
   const picture = into.querySelector('.avatar')
-  picture.textContent = avatar ? '' : real_name.slice(-2)
+  picture.textContent = avatar ? '' : [...real_name].slice(-2).join('')
   picture.style.backgroundImage = avatar ? `url("/${encodeURI(avatar)}")` : ''
   into.querySelector('strong').textContent = real_name
   into.querySelector('.quiet').textContent = line
