@@ -2,6 +2,7 @@ import Database from 'better-sqlite3'
 import dayjs from 'dayjs'
 import { object, safeParse, type InferOutput, type ObjectEntries, type ObjectSchema } from 'valibot'
 import { News, type Sources } from './ground/news.ts'
+import { personName } from './ground/person-name.ts'
 import { type Numbered, type CallOutcome, Repeats } from './ground/repeats.ts'
 import { runSteps, type SchemaStep } from './ground/steps.ts'
 import type { Right } from './people/rights.ts'
@@ -196,6 +197,10 @@ export class Service {
     this.db.pragma('synchronous = NORMAL')
     this.db.pragma('foreign_keys = ON')
     keepStatements(this.db)
+    // For steps that put names right.
+    this.db.function('person_name', { deterministic: true }, (name) =>
+      typeof name === 'string' ? personName(name) : name,
+    )
     this.repeats = new Repeats(this.db, this.clock.now)
   }
 

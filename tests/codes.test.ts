@@ -17,6 +17,7 @@ import { bulletinKinds as bulletins } from '@/bulletins/kinds.ts'
 import { JoinState } from '@/chat/groups/qr-card.ts'
 import { CardType } from '@/chat/types.ts'
 import { MessageType } from '@/chat/types.ts'
+import { personName as nameInPages } from '@/core/checks.ts'
 import { LONGEST_TEXT } from '@/core/lengths.ts'
 import { ClientNotice, NoticeType } from '@/core/socket-event.ts'
 import { ContractStatus } from '@/hr/file/contract.ts'
@@ -43,6 +44,7 @@ import { BULLETIN_KINDS } from '../service/bulletins/kinds.ts'
 import * as groups from '../service/chat/groups.ts'
 import * as messages from '../service/chat/messages.ts'
 import { titlesOf } from '../service/ground/dictionaries.ts'
+import { personName } from '../service/ground/person-name.ts'
 import { ContractState } from '../service/hr/contracts/contract-days.ts'
 import { Signing } from '../service/hr/signing/signing.ts'
 import * as inputs from '../service/input.ts'
@@ -54,6 +56,8 @@ import * as records from '../service/people/records.ts'
 import * as questionKinds from '../service/questionnaires/kinds.ts'
 
 /** Pages and service may not reach into each other, so each writes down the codes that travel between them. */
+
+const WRITTEN = ' 王　伟、阿依古丽 • 买买提‧江・热.合．曼、David　王、O’Brien、O‘Brien、J.R. Smith'
 
 it.each([
   ['kinds of requests', approvalKinds.ApprovalType, approvals.ApprovalType],
@@ -80,6 +84,7 @@ it.each([
   ['kinds of identity documents', ID_DOCUMENTS, titlesOf('证件类型')],
   ['cards in a chat', CardType, messages.CardType],
   ['who is in a group', JoinState, groups.JoinState],
+  ['how people are called', nameInPages(WRITTEN), personName(WRITTEN)],
   ['kinds of notices', NoticeType, noticeKinds.NoticeType],
   ['what only the client is told', ClientNotice, records.ClientNotice],
   ['cycles of journals', cycles.CycleType, journalCycles.CycleType],

@@ -50,6 +50,7 @@ describe('company directory', () => {
     ['lei', []],
     ['Lei', ['Lei']],
     ['wang', []],
+    ['王　芳', ['王芳']],
   ])('finds by a part of the name as it is written: %s', (text, expected) => {
     expect(names(directory.search(text))).toEqual(expected)
   })

@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import type { PhoneBook } from '@/core/api/account.ts'
+import { personName } from '@/core/checks.ts'
 import type { OrgDepartment, OrgMember, OrgNode } from '@/kit/organization/organization.ts'
 import { fromPhoneBook, pathTo, walk } from '@/kit/organization/tree.ts'
 
@@ -30,11 +31,14 @@ export function openDirectory(book: PhoneBook) {
     /** Departments first, then people. */
     within: (department: OrgDepartment) => tree.childrenOf(department),
     pathTo: (department: OrgDepartment) => pathTo(structure, department),
-    /** Departments and people whose name contains the text as it is written. */
-    search: (text: string): OrgNode[] => [
-      ...departments.filter((one) => one.depart_name.includes(text)),
-      ...everybody().filter((one) => one.real_name.includes(text)),
-    ],
+    /** Departments whose name contains the text as it is written, and people who are called so. */
+    search(text: string): OrgNode[] {
+      const name = personName(text)
+      return [
+        ...departments.filter((one) => one.depart_name.includes(text)),
+        ...everybody().filter((one) => one.real_name.includes(name)),
+      ]
+    },
   }
 }
 export type CompanyDirectory = ReturnType<typeof openDirectory>

@@ -17,3 +17,12 @@ export function mobileIn(text: string) {
     .replace(/^(?:\+|00)?86(?=1\d{10}$)/, '')
   return isValidMobile(digits) ? digits : undefined
 }
+
+/** Somebody's name as the service keeps it, however it is written: 王　伟, 阿依古丽 • 买买提, O’Brien. */
+export const personName = (written: string) =>
+  written
+    .trim()
+    .replaceAll(/\s+/g, ' ')
+    .replaceAll(/ ?(?:[·•‧・･∙⋅]|(?<=\p{sc=Han} ?)[.．]) ?/gu, '·')
+    .replaceAll(/(?<=\p{sc=Han}) (?=\p{sc=Han})/gu, '')
+    .replaceAll(/[’‘ʼ＇`´]/g, "'")

@@ -1,5 +1,6 @@
 import { type Member, refuse, type Service } from '../frame.ts'
 import { paging, selectPage } from '../ground/pages.ts'
+import { personName } from '../ground/person-name.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText, text } from '../input.ts'
 import type { Approvals } from './approvals.ts'
@@ -63,7 +64,7 @@ const COPIED = idsIn('approval_copies', 'staff_id = @me')
 const UNREAD = `${COPIED} AND is_read = 0`
 /** Who is called so by now. */
 const CALLED = `SELECT staff_id FROM staff JOIN accounts USING (staff_account_id)
-  WHERE instr(lower(real_name), @search)`
+  WHERE instr(lower(real_name), lower(@called))`
 /** In any of these. */
 const among = (...these: string[]) => `a.staff_approval_id IN (${these.join(' UNION ')})`
 
@@ -85,6 +86,7 @@ export function approvalLists(house: House, approvals: Approvals) {
     const values = {
       me: me.staff_id,
       search: query.search_value.trim().toLowerCase(),
+      called: personName(query.search_value),
       type: Number(query.approval_type) || 0,
       template: query.template_id,
       status: query.status,
@@ -96,7 +98,9 @@ export function approvalLists(house: House, approvals: Approvals) {
     // Only what is asked for stands in the query, so that a plain list needs to look at nothing but its index.
     const where = [
       which,
-      values.search && `(instr(a.search, @search) OR a.promoter IN (${CALLED}) OR a.staff_id IN (${CALLED}))`,
+      values.search &&
+        `(instr(a.search, @search) OR instr(a.search, lower(@called))
+          OR a.promoter IN (${CALLED}) OR a.staff_id IN (${CALLED}))`,
       values.template
         ? 'a.approval_type = 0 AND a.template_id = @template'
         : values.type && 'a.approval_type = @type',

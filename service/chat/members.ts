@@ -1,5 +1,6 @@
 import { refuse, say } from '../frame.ts'
 import { paged } from '../ground/pages.ts'
+import { personName } from '../ground/person-name.ts'
 import type { House } from '../house.ts'
 import { ids, num, orNum, orText, pageNumber } from '../input.ts'
 import type { Chats } from './chats.ts'
@@ -136,6 +137,7 @@ export function members(house: House, chats: Chats) {
     { group_id: num, page: pageNumber, keyword: orText() },
     (me, { group_id, page, keyword }) => {
       ownGroup(me, group_id)
+      const name = personName(keyword)
       const rows = invitations
         .waitingFor(me.staff_account_id, group_id)
         .map(({ invitation_id, uid, from_uid }) => ({
@@ -148,7 +150,7 @@ export function members(house: House, chats: Chats) {
           },
         }))
         .filter(({ account }) =>
-          [account.mobile, account.chat_no, account.real_name].some((one) => one.includes(keyword)),
+          [account.mobile, account.chat_no, account.real_name].some((one) => one.includes(name)),
         )
         .map(({ account, row }) => ({ ...row, name: account.real_name, avatar: account.avatar }))
       return paged(rows, { page, page_size: 20 })

@@ -248,7 +248,7 @@ export class Messages {
            AND (@gaps = '[]' OR NOT EXISTS (SELECT 1 FROM json_each(@gaps) WHERE seq BETWEEN value ->> 0 AND value ->> 1))
            AND type IN (${query.kinds.join()})
            AND time >= @since AND time < @until AND (@stickers IS NULL OR (emoji_id > 0) = @stickers)
-           AND (@keyword = '' OR instr(lower(CASE WHEN file = '' THEN content ELSE file ->> 'name' END), @keyword))
+           AND (@keyword = '' OR instr(lower(CASE WHEN file = '' THEN content ELSE file ->> 'name' END), lower(@keyword)))
          ORDER BY seq DESC LIMIT @limit OFFSET @offset`,
       )
       .all({
@@ -257,7 +257,7 @@ export class Messages {
         to: stays[0]?.until_seq ?? 0,
         gaps: JSON.stringify(stays.slice(1).map(({ until_seq }, at) => [until_seq + 1, stays[at]!.from_seq])),
         stickers: query.stickers === undefined ? null : Number(query.stickers),
-        keyword: query.keyword.toLowerCase(),
+        keyword: query.keyword,
         since: query.since,
         until: query.until,
         limit,

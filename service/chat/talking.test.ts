@@ -267,12 +267,14 @@ it('gives the history in pages, and searches it by kind, word and day', async ()
       is_end: number
     }
   expect(await search({ keyword: '100%' })).toMatchObject({ is_end: 1, list: { length: 4 } })
+  await send(chen, group_id, { content: 'A座 Φ20 钢管' })
+  expect((await search({ keyword: 'a座 Φ20' })).list).toHaveLength(1)
   expect(await search({})).toMatchObject({ is_end: 0, list: { length: 20 } })
-  expect((await search({ time_type: 'cur_day' })).list).toHaveLength(2)
+  expect((await search({ time_type: 'cur_day' })).list).toHaveLength(3)
   const day = String((await search({})).list[0]!.time)
     .slice(0, 10)
     .replaceAll('-', '')
-  expect((await search({ time_limit: `${day}-${day}` })).list).toHaveLength(2)
+  expect((await search({ time_limit: `${day}-${day}` })).list).toHaveLength(3)
   expect((await search({ type: 'file' })).list).toHaveLength(0)
 })
 

@@ -2,6 +2,7 @@ import type { InferOutput, ObjectSchema } from 'valibot'
 import { ids, orDate, orNum, orText } from '../input.ts'
 import type { Staff } from '../people/directory.ts'
 import { choiceTitle } from './dictionaries.ts'
+import { personName } from './person-name.ts'
 import { writtenMobile } from './written.ts'
 
 /** How lists of employees, and of records about them, are narrowed; what is empty doesn't count. */
@@ -24,14 +25,14 @@ const WITHIN = `WITH RECURSIVE below (id) AS (
 
 /** The conditions as SQL on `staff s` and `accounts a`, with their values. */
 export function employeesLike(query: EmployeeQuery) {
-  const search = query.search_value?.trim() ?? ''
+  const search = query.search_value ?? ''
   const number = writtenMobile(search)
   const any = (chosen: number[] = []) => (chosen.length ? JSON.stringify(chosen) : '')
   const conditions: [name: string, value: unknown, sql: string][] = [
     [
       'like_search',
-      /^1\d{10}$/.test(number) ? number : search,
-      '(instr(a.real_name, @like_search) OR instr(a.mobile, @like_search) OR instr(s.company_mobile, @like_search))',
+      /^1\d{10}$/.test(number) ? number : personName(search),
+      '(instr(lower(a.real_name), lower(@like_search)) OR instr(a.mobile, @like_search) OR instr(s.company_mobile, @like_search))',
     ],
     ['like_depart', any(query.depart_id), `s.depart_id IN (${WITHIN})`],
     ['like_post', query.post_id, 's.post_id = @like_post'],

@@ -62,6 +62,11 @@ it('answers the calls of a record kind from its description', async () => {
   })
   expect(await list({ staff_id: [other.staff_id, 1], day: '2026-03-02' })).toMatchObject({ total: 1 })
 
+  // The database knows no small letters but those of English.
+  const other_pen = await personnel.post('pens/add', pen('Ⅱ标 Φ20 Pen', '2026-03-04'))
+  expect(await list({ search_value: 'Ⅱ标 Φ20 PEN' })).toMatchObject({ total: 1 })
+  await personnel.post('pens/delete', other_pen.data as object)
+
   // Only what is sent changes.
   expect((await personnel.post('pens/edit', { pen_id, price: '12.5' })).code).toBe(200)
   expect((await list({ day: '2026-03-02' })).data).toEqual([

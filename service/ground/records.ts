@@ -149,8 +149,8 @@ export function records<
     }
     const isNarrowed = parts.length > 1
     let index = ''
-    const text = wanted.search_value?.trim().toLowerCase()
-    const places = search.map((name) => `instr(lower(data ->> '${name}'), @search)`)
+    const text = wanted.search_value?.trim()
+    const places = search.map((name) => `instr(lower(data ->> '${name}'), lower(@search))`)
     const those = (conditions: string[]) =>
       `staff_id IN (SELECT s.staff_id FROM staff s JOIN accounts a USING (staff_account_id) WHERE ${conditions.join(' AND ')})`
     if (employees) {

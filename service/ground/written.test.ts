@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { personName } from './person-name.ts'
 import { choiceMeant, writtenDay, writtenMobile } from './written.ts'
 
 it.each([
@@ -40,3 +41,19 @@ it.each([
 ])('reads the number “%s”', (text) =>
   expect(writtenMobile(text)).toBe(text.startsWith('０') ? '0138' : '13800000004'),
 )
+
+it.each([
+  ['王伟', ['王　伟', ' 王 伟 ', '王\u00a0伟']],
+  ['𠮷田', ['𠮷 田']],
+  [
+    '阿依古丽·买买提',
+    ['阿依古丽•买买提', '阿依古丽‧买买提', '阿依古丽・买买提', '阿依古丽．买买提', '阿依古丽 . 买买提'],
+  ],
+  ["Connor O'Brien", ['Connor O’Brien', 'Connor　O‘Brien']],
+  ['David 王', ['David　王']],
+  ['J.R. Smith', []],
+  ['Jean-Luc 王', []],
+  ['金 Kim 伟', []],
+])('takes “%s” for one name, however it is written', (name, others) => {
+  expect([name, ...others].map(personName)).toEqual([name, ...others].map(() => name))
+})

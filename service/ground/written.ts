@@ -1,6 +1,7 @@
 import { pipe, transform } from 'valibot'
 import { refuse } from '../frame.ts'
-import { isDate, orText } from '../input.ts'
+import { isDate, must, orText } from '../input.ts'
+import { personName } from './person-name.ts'
 
 /** What people write into sheets, as the service keeps it. */
 
@@ -34,6 +35,9 @@ export const mobileNumber = (missing?: string) =>
     orText(),
     transform((text) => writtenMobile(text) || (missing === undefined ? '' : refuse(missing))),
   )
+
+/** How somebody is called; without that, the call says what is missing. */
+export const mustName = (missing: string) => pipe(must(missing), transform(personName))
 
 const NUMERALS = '零一二三四五六七八九十'
 const asSpoken = (text: string) =>

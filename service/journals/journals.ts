@@ -2,6 +2,7 @@ import { type Member, refuse } from '../frame.ts'
 import { bitByBit } from '../ground/bit-by-bit.ts'
 import { PEOPLE } from '../ground/news.ts'
 import { type PagedRows, type Paging, selectPage } from '../ground/pages.ts'
+import { personName } from '../ground/person-name.ts'
 import type { House } from '../house.ts'
 import { countApart } from '../numbers.ts'
 import { LEFT, type Staff } from '../people/directory.ts'
@@ -76,7 +77,7 @@ const named = (how: string) =>
   `j.journal_setting_id IN (SELECT value ->> 0 FROM json_each(@named) WHERE ${how})`
 const by = (name: string) =>
   `j.staff_id IN (SELECT s.staff_id FROM staff s JOIN accounts a USING (staff_account_id)
-     WHERE s.customer_id = @customer_id AND instr(lower(a.real_name) || '的', ${name}))`
+     WHERE s.customer_id = @customer_id AND instr(lower(a.real_name) || '的', lower(${name})))`
 type Got = Pick<Reader, 'staff_id' | 'role'>
 /** So many are read in a moment. */
 export const MANY = 20_000
@@ -168,14 +169,14 @@ export class Journals {
   }
 
   /** One page of what somebody has got or sent, the newest first. Others are answered while very many are counted. */
-  page(me: Me, { role, template, from, to, isUnread, title, ...lists }: Wanted, paging: Paging) {
+  page(me: Me, { role, template, from, to, isUnread, title = '', ...lists }: Wanted, paging: Paging) {
     this.seen(me)
     const { staff_id, customer_id } = me
-    const [, writer = title, rest = ''] = /^(.*?的)(.*)$/.exec(title ?? '') ?? []
+    const [, writer = title, rest = ''] = /^(.*?的)(.*)$/.exec(title) ?? []
     const parts = [
       template && 'j.journal_setting_id = @template',
       title &&
-        `(${named('instr(value ->> 1, @title)')} OR ${by('@title')}
+        `(${named('instr(value ->> 1, @title)')} OR ${by('@called')}
           OR ${by('@writer')} AND ${named('instr(value ->> 1, @rest) = 1')})`,
       lists.writers && 'j.staff_id IN (SELECT value FROM json_each(@writers))',
       lists.departs &&
@@ -190,7 +191,11 @@ export class Journals {
     ]
     const narrowed = (whose: string) => [whose, ...parts.filter(Boolean)].join(' AND ')
     const texts = Object.entries(lists).map(([name, list]) => [name, JSON.stringify(list)])
-    const values = { staff_id, customer_id, role, template, from, to, title, writer, rest }
+    const values = {
+      ...{ staff_id, customer_id, role, template, from, to },
+      ...{ title: title.toLowerCase(), rest: rest.toLowerCase() },
+      ...{ called: personName(title), writer: personName(writer) },
+    }
     Object.assign(values, Object.fromEntries(texts))
     const pageOf = (whose: string, total?: number): PagedRows<Journal> => {
       const order = 'j.release_time DESC, j.journal_id DESC'

@@ -47,7 +47,7 @@ export function readingCalls({ service, notices, people }: House, templates: Tem
       {
         role,
         template: chosen,
-        title: wanted.name.trim().toLowerCase(),
+        title: wanted.name.trim(),
         named: [...names].map(([id, name]) => [id, name.toLowerCase()]),
         writers: staff_ids.length ? staff_ids : undefined,
         departs: depart_id ? [...people.departmentsWithin(me.customer_id, [depart_id])] : undefined,

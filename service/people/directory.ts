@@ -244,6 +244,7 @@ export class People {
       `ALTER TABLE staff ADD COLUMN company_mobile TEXT NOT NULL DEFAULT ''`,
       'ALTER TABLE departments ADD COLUMN led_until_moved INTEGER NOT NULL DEFAULT 0',
       'CREATE INDEX staff_called ON staff (company_mobile, customer_id)',
+      'UPDATE accounts SET real_name = person_name(real_name) WHERE real_name <> person_name(real_name)',
     ])
     for (const table of ['companies', 'accounts', 'departments', 'staff'] as const)
       countFrom(this.#db, table, table)

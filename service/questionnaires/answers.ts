@@ -11,6 +11,7 @@ import type {
 } from './definitions.ts'
 import { bitByBit } from '../ground/bit-by-bit.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
+import { personName } from '../ground/person-name.ts'
 import { isWholePlace } from '../ground/regions.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import { offersChoices, QuestionnaireStatus, QuestionType, Range } from './kinds.ts'
@@ -341,10 +342,10 @@ export class Submissions {
     { name, from, to }: { name: string; from: string; to: string },
     page: Paging,
   ) {
-    const wanted = name.trim().toLowerCase()
+    const wanted = personName(name)
     const parts = [
       'q.questionnaire_list_id = @id',
-      wanted && (form.is_anonymous ? '0' : 'instr(lower(a.real_name), @wanted)'),
+      wanted && (form.is_anonymous ? '0' : 'instr(lower(a.real_name), lower(@wanted))'),
       from && 'q.submission_time >= @from',
       to && "q.submission_time <= @to || ' 23:59:59'",
     ]

@@ -2,6 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { afterEach, expect, it } from 'vitest'
+import { found } from './staff.ts'
 import StaffChooser from './StaffChooser.vue'
 
 afterEach(() => (document.body.innerHTML = ''))
@@ -33,4 +34,14 @@ it('chooses everybody in a large company, though few are drawn and others are be
   await flushPromises()
   ;[...dialog.querySelectorAll('button')].find((one) => one.innerText === '确定')!.click()
   expect(chooser.emitted<[string[]]>('chosen')![0]![0]).toHaveLength(3000)
+})
+
+it('finds people however their names are typed', () => {
+  const staff = ['David 王', '阿依古丽·买买提'].map((real_name) => ({ real_name, staff_id: real_name }))
+  const all = [{ depart_id: '1', path: '总部', staff }] as never
+  for (const [text, name] of [
+    ['david　王', 'David 王'],
+    ['古丽•买', '阿依古丽·买买提'],
+  ] as const)
+    expect(found(all, text).flatMap((one) => one.staff.map(({ real_name }) => real_name))).toEqual([name])
 })

@@ -1,3 +1,4 @@
+import { personName } from '@/core/checks.ts'
 import type { PlannedDepartment, PlannedStaff } from './api.ts'
 
 /** A department with its own people, by its way from the top. */
@@ -20,11 +21,13 @@ export const departmentsIn = (
   })
 
 /** A department that is meant shows everybody, another one only whom the text means. */
-export const found = (departments: readonly StaffGroup[], text: string): StaffGroup[] =>
-  departments
+export function found(departments: readonly StaffGroup[], text: string): StaffGroup[] {
+  const name = personName(text).toLowerCase()
+  return departments
     .map((one) =>
       one.path.includes(text)
         ? one
-        : { ...one, staff: one.staff.filter((who) => who.real_name.includes(text)) },
+        : { ...one, staff: one.staff.filter((who) => who.real_name.toLowerCase().includes(name)) },
     )
     .filter((one) => one.staff.length)
+}

@@ -204,7 +204,7 @@ describe('completing a mention', () => {
     ['', 2, [1, 3]],
     ['所有', 1, [0]],
     ['(', 1, [2]],
-    ['雷', 1, [2]],
+    ['李　雷', 1, [2]],
     ['han', 1, [3]],
     ['x', 1, []],
   ])('with %j offers person %i the right people', (search, me, uids) => {

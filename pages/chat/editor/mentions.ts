@@ -1,5 +1,6 @@
 import type { EditorState } from '@tiptap/pm/state'
 import type { Id } from '@bridge'
+import { personName } from '@/core/checks.ts'
 import { memberNames } from '../message/rules.ts'
 import { tokensOf } from '../message/text.ts'
 import {
@@ -36,7 +37,7 @@ export function mentionable(
   me: Id,
 ): ChatMember[] {
   if (Number(type) === SessionType.single) return []
-  const wanted = search.toLowerCase()
+  const wanted = personName(search).toLowerCase()
   const fits = ({ real_name, name }: ChatMember) =>
     [real_name, name].some((one) => one?.toLowerCase().includes(wanted))
   const all = sameId(admin_uid, me) ? [EVERYONE, ...user_list] : user_list

@@ -100,6 +100,7 @@ it.each([
   ['', 4],
   ['  wang ', 1],
   ['产品', 1],
+  ['李　雷', 1],
   ['王', 0],
 ])('finds "%s" by name or department', (keyword, count) => {
   expect(filterTargets(colleagues, keyword)).toHaveLength(count)

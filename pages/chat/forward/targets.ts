@@ -1,5 +1,6 @@
 import type { Id } from '@bridge'
 import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
+import { personName } from '@/core/checks.ts'
 import type { ChooserRow } from '@/kit/people/chooser.ts'
 import { placeOf } from '@/kit/people/entry.ts'
 import { type ChatMember, type ChatMessage, type OutgoingMessage, sameId } from '../types.ts'
@@ -65,8 +66,11 @@ export function flattenPhoneBook(book: PhoneBook, me: Id | undefined): ForwardTa
 export function filterTargets(targets: readonly ForwardTarget[], keyword: string) {
   const part = keyword.trim().toLowerCase()
   if (!part) return targets
+  const parts = [part, personName(part)]
   return targets.filter(({ name, real_name, depart_name, parent_name }) =>
-    [name || real_name, depart_name, parent_name].some((text) => text?.toLowerCase().includes(part)),
+    [name || real_name, depart_name, parent_name].some((text) =>
+      parts.some((one) => text?.toLowerCase().includes(one)),
+    ),
   )
 }
 

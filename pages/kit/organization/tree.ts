@@ -1,7 +1,7 @@
 import type { Id } from '@bridge'
 import type { PhoneBook, PhoneBookDepartment, PhoneBookEntry } from '@/core/api/account.ts'
 import type { FriendEntry } from '@/core/api/people.ts'
-import { mobileIn } from '@/core/checks.ts'
+import { mobileIn, personName } from '@/core/checks.ts'
 import type { OrgDepartment, OrgMember, OrgNode } from './organization.ts'
 
 /**
@@ -198,6 +198,9 @@ export function searchIn(tree: OrgTree) {
   for (const top of [tree.root, ...(tree.others ?? [])]) if (top) add(top)
   return (keyword: string) => {
     const part = mobileIn(keyword) ?? keyword.trim().toLowerCase()
-    return entries.filter(({ text }) => text.includes(part)).map(({ node }) => node)
+    const name = personName(part)
+    return entries
+      .filter(({ node, text }) => text.includes(node.type === 'depart' ? part : name))
+      .map(({ node }) => node)
   }
 }

@@ -2,6 +2,7 @@ import { unknown } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { endOfNextMonth } from '../../ground/days.ts'
 import { paged, paging } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import type { House } from '../../house.ts'
 import { ids, json, num, orNum, orText } from '../../input.ts'
 import type { CardRules } from '../card-rules.ts'
@@ -45,8 +46,9 @@ export function attendanceGroupCalls(
         const membersOf = ({ attendance_group_id: id }: { attendance_group_id: number }) =>
           members.filter((one) => one.attendance_group_id === id)
         const name = attendance_group_name.trim().toLowerCase()
+        const called = personName(name)
         const isNamed = ({ staff_id }: { staff_id: number }) =>
-          people.staff(staff_id)!.real_name.toLowerCase().includes(name)
+          people.staff(staff_id)!.real_name.toLowerCase().includes(called)
         const rows = groups
           .all(me)
           .filter((group) => !only_shift || group.attendance_type === AttendanceType.shifts)

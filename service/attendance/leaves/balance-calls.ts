@@ -3,6 +3,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { audienceOf } from '../../ground/audience.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import { type SheetColumn, writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { must, num, orDate, orNum, orText } from '../../input.ts'
@@ -35,7 +36,7 @@ export function leaveBalanceCalls({ service, people, leaves, files }: House) {
     `${lists}/list`,
     { ...paging, depart_id: orNum(), employee_status: orNum(), real_name: orText(), is_export: orNum() },
     (me, { depart_id, employee_status, real_name, is_export, ...page }) => {
-      const name = real_name.trim().toLowerCase()
+      const name = personName(real_name).toLowerCase()
       const found = audienceOf(people, me.customer_id, {
         all: Number(!depart_id),
         departs: [depart_id],

@@ -1,6 +1,7 @@
 import { array, object, pipe, regex, string, transform } from 'valibot'
 import { refuse } from '../../frame.ts'
 import { paged, paging } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import type { House } from '../../house.ts'
 import { date, ids, json, num, orNum, orText, realDate, text } from '../../input.ts'
 import { flatMember } from '../../people/phone-book.ts'
@@ -80,7 +81,7 @@ export function lineCalls(house: House) {
       search: orText(),
     },
     (me, { attendance_group_id, day, search, ...wanted }) => {
-      const word = search.trim().toLowerCase()
+      const word = personName(search).toLowerCase()
       const isAny = (chosen: readonly number[], value: number) => !chosen.length || chosen.includes(value)
       const departments = people.departmentsWithin(me.customer_id, wanted.depart_ids)
       const company = people.root(me.customer_id)?.depart_id ?? 0

@@ -1,6 +1,7 @@
 import type { InferOutput, ObjectSchema } from 'valibot'
 import type { Member } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
+import { personName } from '../../ground/person-name.ts'
 import type { SheetColumn } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, orNum, orText } from '../../input.ts'
@@ -40,14 +41,17 @@ export function peopleIn(
   const departments = people.departmentsWithin(me.customer_id, depart_ids)
   /** To which who is in no department yet belongs. */
   const company = people.root(me.customer_id)?.depart_id ?? 0
-  const wanted = search.trim()
+  const wanted = search.trim().toLowerCase()
+  const called = personName(wanted)
   return [...people.colleagues(me.customer_id), ...former]
     .filter(
       (staff) =>
         (staff.entry_date <= last ||
           departures.formerStays(staff).some(({ from, until }) => from <= last && until > first)) &&
         (!employee_status || staff.staff_status === employee_status) &&
-        [staff.real_name, staff.mobile, byPost ? staff.post_name : ''].some((one) => one.includes(wanted)) &&
+        (staff.real_name.toLowerCase().includes(called) ||
+          staff.mobile.includes(wanted) ||
+          (byPost && staff.post_name.toLowerCase().includes(wanted))) &&
         (code !== Scope.groups ||
           plans
             .groupsBetween(staff.staff_id, first, last)

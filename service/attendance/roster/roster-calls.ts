@@ -2,6 +2,7 @@ import { array, object, pipe, transform } from 'valibot'
 import { refuse, type Tell } from '../../frame.ts'
 import { bitByBit } from '../../ground/bit-by-bit.ts'
 import { paged, paging } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import type { House } from '../../house.ts'
 import { ids, json, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import type { Department, Staff } from '../../people/directory.ts'
@@ -82,7 +83,7 @@ export function rosterCalls(house: House) {
       const days = roster.header(month)
       const shifts = attendance.shifts.all(me)
       const departments = people.departments(me.customer_id)
-      const name = real_name.trim().toLowerCase()
+      const name = personName(real_name).toLowerCase()
       return async () => {
         const planned = await everybody()
         const counts = new Map<string, number>()

@@ -1,7 +1,9 @@
 import dayjs from 'dayjs'
 import { refuse, say } from '../../frame.ts'
 import { paging } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import { records } from '../../ground/records.ts'
+import { mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, num, orNum, orText } from '../../input.ts'
 import type { Employees } from '../employees/employees.ts'
@@ -23,7 +25,7 @@ export function applicants(house: House, employees: Employees) {
     id: 'non_staff_apply_id',
     fields: {
       staff_account_id: num,
-      real_name: must('请输入姓名'),
+      real_name: mustName('请输入姓名'),
       apply_reason: must('请输入申请理由'),
       apply_status: orNum(Status.waiting),
       examine_time: orText(),
@@ -41,12 +43,14 @@ export function applicants(house: House, employees: Employees) {
          'real_name', real_name, 'apply_reason', apply_reason, 'apply_status', apply_status, 'examine_time', examine_time)
        FROM applicants;
      DROP TABLE applicants`,
+    `UPDATE join_applications SET data = json_set(data, '$.real_name', person_name(data ->> 'real_name'))
+     WHERE data ->> 'real_name' <> person_name(data ->> 'real_name')`,
   ])
 
   service.personal(
     'POST',
     'desktop/staff.Company/nonStaffApplyJoin',
-    { customer_id: num, real_name: must('请输入姓名'), apply_reason: must('请输入申请理由') },
+    { customer_id: num, real_name: mustName('请输入姓名'), apply_reason: must('请输入申请理由') },
     ({ staff_account_id }, { customer_id, apply_reason, ...said }) => {
       if (!people.company(customer_id)) refuse('企业不存在')
       if (people.staffOf(staff_account_id, customer_id)) refuse('您已加入该企业')
@@ -67,7 +71,7 @@ export function applicants(house: House, employees: Employees) {
     (me, { real_name, apply_status, expire_days, ...where }) => {
       const found = applications.list(me, {
         ...where,
-        search_value: real_name,
+        search_value: personName(real_name),
         apply_status: apply_status || '',
         create_time: { from: since(expire_days, clock.now()) },
       })

@@ -5,6 +5,7 @@ import { dictionary } from '../../ground/dictionaries.ts'
 import { type FilledRow, MADE, sentSheets } from '../../ground/edited-sheets.ts'
 import { changedIn, only } from '../../ground/fields.ts'
 import {
+  meantBy,
   readAll,
   readSheet,
   refuseRows,
@@ -12,7 +13,7 @@ import {
   tellUnread,
   whatIsKnown,
 } from '../../ground/workbooks.ts'
-import { day, mobileNumber } from '../../ground/written.ts'
+import { day, mobileNumber, mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { ids, must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT } from '../../people/directory.ts'
@@ -286,7 +287,7 @@ export function contractDeals(
   const importCall = 'desktop/excel.Excel/batchSignedContractDimission'
   post(importCall, whatIsKnown, (me, known, [file]) => async (tell: Tell) => {
     const columns = {
-      real_name: [SHEET.real_name, must('请填写姓名')],
+      real_name: [SHEET.real_name, mustName('请填写姓名')],
       mobile: [SHEET.mobile, mobileNumber('请填写手机号')],
       contract_no: [SHEET.contract_no, must('请填写合同编号')],
       contract_type: [SHEET.contract_type, titled('合同类型')],
@@ -347,7 +348,7 @@ export function contractDeals(
         those.find((one) => one === its?.staff_id) ??
         those.find((one) => knownBy(me, { ...told, staff_id: one })) ??
         those[0]!
-      const signed = companies.find(({ company_name }) => company_name === company)
+      const signed = meantBy(companies, 'company_name', company)
       const isSame = company === made[SHEET.company]
       if (company && !signed && !isSame) refuse(`没有合同公司“${company}”`)
       const customer_contract_company_id = isSame

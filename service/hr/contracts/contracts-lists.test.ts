@@ -64,7 +64,8 @@ it('counts every contract that ends soon, also one beside another', async () => 
   const { ending } = await overview()
   const { staff_id } = house.as(3)
   const beside = { staff_id, contract_type: 105, start_date: '2026-03-01', end_date: '2026-03-20' }
-  expect((await post('createContract', beside)).code).toBe(200)
+  expect((await post('createContract', { ...beside, contract_no: 'Ⅱ标-A1' })).code).toBe(200)
+  expect((await signed({ contract_no: 'Ⅱ标-a' })).total).toBe(1)
   const { window, ...now } = await overview()
   const { end_date_start: end_date_from, end_date_end: end_date_to } = window
   expect([now.ending, (await signed({ end_date_from, end_date_to })).total]).toEqual([ending + 1, ending + 1])

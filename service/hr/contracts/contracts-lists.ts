@@ -107,10 +107,10 @@ export function contractLists(
     wanted && typeof wanted === 'string'
       ? db
           .prepare<[number, string], string>(
-            'SELECT DISTINCT contract_no FROM contracts WHERE customer_id = ? AND instr(lower(contract_no), ?)',
+            'SELECT DISTINCT contract_no FROM contracts WHERE customer_id = ? AND instr(lower(contract_no), lower(?))',
           )
           .pluck()
-          .all(me.customer_id, wanted.trim().toLowerCase())
+          .all(me.customer_id, wanted.trim())
       : wanted
   const where = (me: Member, { city_id, contract_sign_times, ...wanted }: Query) => ({
     ...wanted,

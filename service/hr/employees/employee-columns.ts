@@ -1,5 +1,6 @@
 import { parse } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
+import { personName } from '../../ground/person-name.ts'
 import { asPlace, regionNames, regionsIn } from '../../ground/regions.ts'
 import { choiceMeant, refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
@@ -108,7 +109,10 @@ export function employeeColumns(
 
   const known: Record<string, Column> = {
     ...columns('code'),
-    real_name: named('姓名', 'real_name', ({ real_name }) => real_name),
+    real_name: {
+      ...named('姓名', 'real_name', ({ real_name }) => real_name),
+      read: (text) => ({ real_name: personName(text) }),
+    },
     ...columns('name_used_before', 'english_name'),
     depart_ame: named('部门', 'depart_name', ({ depart_name }) => depart_name),
     job_name: named('职务', 'job_name', ({ job_id }) => jobs.get(job_id) ?? '', 'job_id'),

@@ -11,7 +11,7 @@ import {
   record,
   string,
 } from 'valibot'
-import { mobileNumber } from '../../ground/written.ts'
+import { mobileNumber, mustName } from '../../ground/written.ts'
 import { json, must, orDate, orMade, orNum, orText } from '../../input.ts'
 import { fileParts, schemasOf, storedFields } from '../employees/employee-fields.ts'
 import { isFilled } from '../employees/employees.ts'
@@ -32,7 +32,7 @@ const place = {
 
 /** What the personnel department writes down of somebody who is to come. */
 export const offerFields = {
-  real_name: must('请输入员工姓名'),
+  real_name: mustName('请输入员工姓名'),
   mobile: mobileNumber('请输入手机号码'),
   sex: orNum(),
   mailbox: orText(),

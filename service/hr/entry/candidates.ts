@@ -65,6 +65,8 @@ export function openCandidates(
          AND (hired > 0 OR data ->> 'worked_as' > 0)
          AND unixepoch(line.create_time) - unixepoch(one.create_time) < 5)`,
     keepWordsOfReturners,
+    `UPDATE candidates SET data = json_set(data, '$.real_name', person_name(data ->> 'real_name'))
+     WHERE data ->> 'real_name' <> person_name(data ->> 'real_name')`,
   ])
   employees.keeps({
     clear(me, { staff_id: hired }) {

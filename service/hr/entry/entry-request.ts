@@ -1,10 +1,10 @@
 import { type InferOutput, object, type ObjectSchema, optional } from 'valibot'
-import { ApprovalType } from '../../approval/codes.ts'
+import { ApprovalStatus, ApprovalType } from '../../approval/codes.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle, dictionary } from '../../ground/dictionaries.ts'
-import { mobileNumber } from '../../ground/written.ts'
+import { mobileNumber, mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
+import { mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { entryFields } from './candidate-fields.ts'
 import { NO_PROBATION } from '../employees/consequences.ts'
 import { codeTitle, SEXES } from '../employees/employee-fields.ts'
@@ -62,6 +62,12 @@ export function entryRequest(
     return askedFor(candidate, settled, service.clock.today())
   }
 
+  // Whom a request names is known by it when he begins; what its deciders read stays.
+  service.steps('entry requests', [
+    `UPDATE approvals SET content = json_set(content, '$.applicant_name', person_name(content ->> 'applicant_name'))
+     WHERE approval_type = ${ApprovalType.onboarding} AND approval_status = ${ApprovalStatus.running}
+       AND content ->> 'applicant_name' <> person_name(content ->> 'applicant_name')`,
+  ])
   // Nobody decides any more whether somebody may come who works here already.
   employees.comes(({ customer_id }, staff_id) => {
     const { real_name, mobile } = people.staff(staff_id)!
@@ -73,7 +79,7 @@ export function entryRequest(
     type: ApprovalType.onboarding,
     call: 'sendEmployeeApproval',
     fields: {
-      applicant_name: must('请输入申请人（员工姓名）'),
+      applicant_name: mustName('请输入申请人（员工姓名）'),
       mobile: mobileNumber('请输入手机号'),
       sex: num,
       depart_id: orNum(),

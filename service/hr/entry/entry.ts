@@ -3,6 +3,7 @@ import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { consentFields } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { paged, paging } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import { readAll, readSheet, refuseRows, tellUnread, whatIsKnown } from '../../ground/workbooks.ts'
 import { day } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
@@ -110,6 +111,7 @@ export function entry(
     get(call(name), hireQuery, (me, { start_date, end_date, ...query }) => {
       const found = candidates.store.list(me, {
         ...query,
+        search_value: personName(query.search_value),
         state,
         post_id: query.post_id || '',
         register_status: query.register_status || '',

@@ -2,7 +2,8 @@ import { optional } from 'valibot'
 import type { House } from '../../house.ts'
 import { type Member, refuse } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
-import { ids, must, num, orMade, orNum } from '../../input.ts'
+import { mustName } from '../../ground/written.ts'
+import { ids, num, orMade, orNum } from '../../input.ts'
 import { hasClient, LEFT } from '../../people/directory.ts'
 import type { Background } from './background.ts'
 import type { Contracts } from '../contracts/contracts.ts'
@@ -220,7 +221,7 @@ export function staffFile(
     4: fileChange(
       {
         ...{ ...of.person, ...furtherOf('base') },
-        real_name: must('请输入姓名'),
+        real_name: mustName('请输入姓名'),
         id_card_type: orNum(),
         native_city_ids: ids,
         city_ids: ids,

@@ -3,6 +3,7 @@ import { type Member, refuse } from '../../frame.ts'
 import { titlesOf } from '../../ground/dictionaries.ts'
 import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
+import { mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { sumIn } from '../pay/items.ts'
@@ -42,7 +43,7 @@ export function taxes(house: House, employees: Employees) {
   const { service, people, options } = house
   const reported = {
     staff_id: num,
-    real_name: must('请输入真实姓名'),
+    real_name: mustName('请输入真实姓名'),
     mobile: must('请输入手机号码'),
     education: orText(),
     depart_id: orNum(),

@@ -1,8 +1,8 @@
 import { type Member, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
-import { mobileNumber } from '../../ground/written.ts'
+import { mobileNumber, mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { must, mustDate, num, orDate, orNum, orText } from '../../input.ts'
+import { mustDate, num, orDate, orNum, orText } from '../../input.ts'
 import { LEFT, PROBATION } from '../../people/directory.ts'
 import type { Employees } from '../employees/employees.ts'
 import { RegistrationState } from '../entry/candidate-fields.ts'
@@ -88,7 +88,7 @@ export function departed(
     call('backToJob'),
     {
       staff_id: num,
-      real_name: must('请输入姓名'),
+      real_name: mustName('请输入姓名'),
       mobile: mobileNumber('请输入手机号'),
       id_card: orText(),
       sex: orNum(),

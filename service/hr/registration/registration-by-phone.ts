@@ -2,8 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { object, optional, record, string, unknown } from 'valibot'
 import { type Member, readInput, refuse, say } from '../../frame.ts'
 import { only } from '../../ground/fields.ts'
+import { personName } from '../../ground/person-name.ts'
 import { regionNames, regions } from '../../ground/regions.ts'
-import { mobileNumber, writtenMobile } from '../../ground/written.ts'
+import { mobileNumber, mustName, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orDate, orNum, orText, text } from '../../input.ts'
 import { registrationFields, RegistrationState } from '../entry/candidate-fields.ts'
@@ -18,7 +19,7 @@ import type { PersonnelSettings } from '../settings.ts'
 const { person, card, social, contact, job } = registrationFields
 const personFields = object({
   ...{ ...person, ...card, ...social, ...contact, ...job },
-  real_name: must('请填写姓名'),
+  real_name: mustName('请填写姓名'),
   mobile: mobileNumber('请填写手机号码'),
   sex: orNum(),
   mailbox: orText(),
@@ -149,7 +150,7 @@ export function registrationByPhone(
   /** At a poster anybody can say who he is: he is the one who is expected if he knows what is known of him. */
   function expected(me: Reader, { real_name, mobile, id_card }: Answers) {
     const one = candidates.awaited(me, writtenMobile(String(mobile)))
-    if (!one || one.real_name !== real_name) return undefined
+    if (!one || one.real_name !== personName(String(real_name))) return undefined
     const { id_card: known } = candidates.asKnown(me, one)
     return !known || documentNumber(known) === documentNumber(String(id_card)) ? one : undefined
   }

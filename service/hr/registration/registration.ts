@@ -3,9 +3,9 @@ import { type Member, refuse, say } from '../../frame.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
 import { only } from '../../ground/fields.ts'
 import { regionNames } from '../../ground/regions.ts'
-import { mobileNumber } from '../../ground/written.ts'
+import { mobileNumber, mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orMade, orNum, orText } from '../../input.ts'
+import { ids, num, orDate, orMade, orNum, orText } from '../../input.ts'
 import { askedFields, furtherEntries, furtherIn } from '../employees/further-fields.ts'
 import { type Brought, broughtFields, lineNames, registrationFields } from '../entry/candidate-fields.ts'
 import type { Candidate, Candidates } from '../entry/candidates.ts'
@@ -115,7 +115,7 @@ export function registration(
     2: fileChange(
       {
         ...person,
-        real_name: must('请填写姓名'),
+        real_name: mustName('请填写姓名'),
         sex: orNum(),
         native_city_ids: ids,
         city_ids: ids,

@@ -16,9 +16,9 @@ import {
   whatIsKnown,
   writeForm,
 } from '../../ground/workbooks.ts'
-import { day, mobileNumber } from '../../ground/written.ts'
+import { day, mobileNumber, mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { must, orText } from '../../input.ts'
+import { orText } from '../../input.ts'
 import { isGoing, LEAVING, LEFT, PROBATION, REGULAR } from '../../people/directory.ts'
 import type { Contracts } from '../contracts/contracts.ts'
 import { endOfProbation } from '../employees/consequences.ts'
@@ -243,7 +243,7 @@ export function rosterImport(
 }
 
 const DEPARTURE = {
-  real_name: ['姓名', must('请填写姓名')],
+  real_name: ['姓名', mustName('请填写姓名')],
   mobile: ['手机号码', mobileNumber(), 'may be missing'],
   id_card: ['证件号码', orText(), 'may be missing'],
   dimission_time: ['离职日期', day('离职日期'), 'may be missing'],

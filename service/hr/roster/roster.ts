@@ -5,9 +5,9 @@ import { dictionary } from '../../ground/dictionaries.ts'
 import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
-import { mobileNumber } from '../../ground/written.ts'
+import { mobileNumber, mustName } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
-import { ids, must, num, orDate, orNum, orText } from '../../input.ts'
+import { ids, num, orDate, orNum, orText } from '../../input.ts'
 import { FULL_TIME, ON_THE_JOB, PROBATION } from '../../people/directory.ts'
 import type { Candidates } from '../entry/candidates.ts'
 import { asSent, fileChange } from '../file/file-change.ts'
@@ -219,7 +219,7 @@ export function roster(
     'desktop/hr.Staff/add',
     {
       ...job,
-      real_name: must('请输入姓名'),
+      real_name: mustName('请输入姓名'),
       mobile: mobileNumber('请输入手机号'),
       marriage: orNum(),
       mailbox: orText(),
@@ -251,7 +251,7 @@ export function roster(
   const edit = fileChange(
     {
       ...job,
-      real_name: must('请输入姓名'),
+      real_name: mustName('请输入姓名'),
       mobile: mobileNumber('请输入手机号'),
       code: orText(),
     },

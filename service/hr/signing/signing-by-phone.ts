@@ -1,5 +1,6 @@
 import { optional, record, string } from 'valibot'
 import { refuse, say } from '../../frame.ts'
+import { personName } from '../../ground/person-name.ts'
 import { checkSignature } from '../../ground/signature.ts'
 import type { House } from '../../house.ts'
 import { json, must, num, orMade, orText, text } from '../../input.ts'
@@ -104,7 +105,7 @@ export function signingByPhone(
       const known = toSign(given)
       const task = answers ? complete(withAnswers(known, answers)) : known
       checkSignature(sign)
-      if (!signing.isProven(task) && real_name.trim() !== task.real_name)
+      if (!signing.isProven(task) && personName(real_name) !== task.real_name)
         refuse(real_name.trim() ? '姓名与合同中的不一致，请核对；如合同有误，请联系人事部门' : '请填写姓名')
       if (!code.trim()) refuse('请填写短信验证码')
       sms.check(task.mobile, 'signing', code)

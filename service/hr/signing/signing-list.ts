@@ -2,6 +2,7 @@ import { array, type InferOutput, type ObjectSchema } from 'valibot'
 import { type Member, refuse } from '../../frame.ts'
 import { packFiles } from '../../ground/archives.ts'
 import { paged } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import { writeSheet } from '../../ground/workbooks.ts'
 import type { House } from '../../house.ts'
 import { ids, must, orDate, orNum, orText, text } from '../../input.ts'
@@ -89,7 +90,8 @@ export function signingList(
   }
   type Query = InferOutput<ObjectSchema<typeof query, undefined>>
   function tasksLike(me: Reader, wanted: Query) {
-    const { doc_title, real_name, mobile, id_card, sign_status } = wanted
+    const { doc_title, mobile, id_card, sign_status } = wanted
+    const name = personName(wanted.real_name).toLowerCase()
     const { customer_contract_company_id, template_id, depart_id } = wanted
     const number = documentNumber(id_card)
     const holder = number && employees.files.all(me, { id_card: number })
@@ -103,7 +105,7 @@ export function signingList(
         (task) =>
           (sign_status === '' || task.status === Number(sign_status)) &&
           task.doc_title.includes(doc_title.trim()) &&
-          task.real_name.includes(real_name.trim()) &&
+          task.real_name.toLowerCase().includes(name) &&
           task.mobile.includes(mobile.trim()) &&
           (!holder || holder.some(({ staff_id }) => staff_id === task.staff_id)),
       )

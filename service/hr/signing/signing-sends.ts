@@ -1,6 +1,7 @@
-import { array, type InferOutput, object, optional, record, string } from 'valibot'
+import { array, type InferOutput, object, optional, pipe, record, string, transform } from 'valibot'
 import { type Member, Refusal, refuse, say } from '../../frame.ts'
 import { paged } from '../../ground/pages.ts'
+import { personName } from '../../ground/person-name.ts'
 import { records } from '../../ground/records.ts'
 import {
   type Fault,
@@ -27,7 +28,7 @@ const PERSON = ['姓名', '手机号']
 const MOST_AT_ONCE = 100
 
 const line = object({
-  ...{ real_name: string(), mobile: string(), values: array(string()) },
+  ...{ real_name: pipe(string(), transform(personName)), mobile: string(), values: array(string()) },
   /** Above the values; and from whose file the row was made. */
   ...{ titles: optional(array(string())), staff_id: orNum() },
 })
@@ -210,7 +211,7 @@ export function signingSends(
           if (!list.length) refuse('表格中没有内容')
           if (list.length > MOST_AT_ONCE) refuse(`一次最多发起${MOST_AT_ONCE}名员工`)
           const fill_data = filled.map((cells) => ({
-            real_name: cells[name] ?? '',
+            real_name: personName(cells[name] ?? ''),
             mobile: writtenMobile(cells[number] ?? ''),
             values: blanks.map((at) => cells[at] ?? ''),
             titles: blanks.map((at) => titles[at]!),

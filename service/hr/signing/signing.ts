@@ -325,6 +325,10 @@ export function openSigning(
     fields: { staff_id: num, real_name: must('请填写姓名'), mobile: must('请填写手机号') },
     by: ['staff_id'],
   })
+  service.steps('signing identities', [
+    `UPDATE signing_identities SET data = json_set(data, '$.real_name', person_name(data ->> 'real_name'))
+     WHERE data ->> 'real_name' <> person_name(data ->> 'real_name')`,
+  ])
 
   /** Whether he has done so as who he is in his file now. */
   const isProven = (task: Owned) =>
