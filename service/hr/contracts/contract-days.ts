@@ -14,6 +14,15 @@ export function endOfTerm(start_date: string, months: number) {
   const round = addMonths(start_date, months)
   return round.slice(8) === start_date.slice(8) ? addDays(round, -1) : round
 }
+/** Who knows its first day and term knows the last day, too. */
+export function endByTerm({
+  contract_type,
+  contract_period = 0,
+  start_date,
+}: Partial<Dates> & { contract_period?: number }) {
+  const months = MONTHS[contract_period]
+  return months && start_date && !isOpenEnded(contract_type!) ? endOfTerm(start_date, months) : ''
+}
 /** The term between two days, if there is one; many count the day on which it comes round as the last. */
 export function periodOf({ start_date, end_date }: Pick<Dates, 'start_date' | 'end_date'>) {
   const isIt = ([, months]: [string, number]) =>

@@ -27,7 +27,7 @@ const AFTER_LAST = 2
 
 /** What becomes of contracts on paper: entered, renewed, changed and ended, for one employee or for many. */
 export function contractDeals(
-  { service, people, options, jobs }: House,
+  { service, options, jobs }: House,
   { employees, contracts, known }: { employees: Employees; contracts: Contracts; known: PeopleKnown },
 ) {
   const { db, clock } = service
@@ -145,10 +145,13 @@ export function contractDeals(
   )
   const changeType = toContracts<{ contract_type: number }>('change contract types', (me, one, wanted) => {
     const { staff_contract_id, staff_id, contract_no, real_name } = one
-    if (!isOpenEnded(wanted.contract_type) && !one.end_date)
+    const endless = { contract_period: 0, end_date: '' }
+    // Whoever made it endless by mistake finds its end again.
+    const known = one.end_date ? one : (one.former_term ?? endless)
+    const { contract_period, end_date } = isOpenEnded(wanted.contract_type) ? endless : known
+    if (!isOpenEnded(wanted.contract_type) && !(end_date > one.start_date))
       refuse(`${real_name}的合同${contract_no}没有结束日期，请编辑该合同，填写类型和结束日期`)
-    const endless = isOpenEnded(wanted.contract_type) && { contract_period: 0, end_date: '' }
-    contracts.change(me, { staff_contract_id, ...wanted, ...endless })
+    contracts.change(me, { staff_contract_id, ...wanted, contract_period, end_date })
     employees.log.note(me, staff_id, `调整了合同${contract_no}的类型`)
   })
   post(
@@ -201,7 +204,7 @@ export function contractDeals(
     call('changeWarningServer'),
     { server_user_id: orNum(), depart_id: orNum(), contract_sign_id: orNum() },
     (me, { server_user_id, depart_id, contract_sign_id }) => {
-      if (!people.minders(me.customer_id).some((one) => one.staff_id === server_user_id))
+      if (!contracts.minders(me.customer_id).some((one) => one.staff_id === server_user_id))
         refuse('请先选择负责人')
       const found = contract_sign_id ? store.all(me, { contract_sign_id }) : ofDepartment(me, depart_id)
       if (!found.length) refuse(contract_sign_id ? '合同不存在或已被删除' : '该部门没有合同')

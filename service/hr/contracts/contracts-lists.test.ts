@@ -448,9 +448,56 @@ it('lets a contract go on that was ended by mistake, and asks for the end that a
 
   const retype = (contract_type: number) =>
     post('batchChangeContractType', { staff_contract_id, contract_type })
-  expect((await retype(102)).code).toBe(200)
-  expect((await retype(101)).msg).toContain('没有结束日期')
+  const [{ contract_period, end_date }] = (await all()) as [Row]
+  for (const type of [102, 103]) expect((await retype(type)).code).toBe(200)
+  expect(await all()).toMatchObject([{ contract_type: 103, contract_period: 0, end_date: '' }])
+  // It was a mistake.
+  expect((await retype(101)).code).toBe(200)
+  expect(await all()).toMatchObject([{ contract_type: 101, contract_period, end_date, contract_status: 122 }])
+  const forGood = { contract_type: 102, contract_period: 0, start_date: '2026-03-01' }
+  await edit({ ...forGood, end_date: '' })
+  expect((await retype(104)).code).toBe(200)
+  await post('batchDeleteContract', { staff_contract_id })
+  const [other] = [await recordsOf(opened, 26).enter(forGood)]
+  const fixed = { staff_contract_id: other.staff_contract_id, contract_type: 101 }
+  expect((await post('batchChangeContractType', fixed)).msg).toContain('没有结束日期')
   expect(await all()).toMatchObject([{ contract_type: 102 }])
+})
+
+it('knows the last day of a contract by its term, in a form, in a sheet and where an earlier version did not', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-terms-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const opened = open({ data })
+  const { house, post } = opened
+  const { personnel, staff_id, real_name, all, enter, ids } = recordsOf(opened, 26)
+  await post('batchDeleteContract', { staff_contract_id: await ids() })
+  const year = { contract_no: 'HT-1', contract_period: 112, start_date: '2025-04-01' }
+  expect(await enter(year)).toMatchObject({ end_date: '2026-03-31' })
+  const { data: made } = await personnel.get('desktop/excel.Excel/exportSignedContractData', {
+    search_value: real_name,
+  })
+  const { key } = house.files.find((made as { url: string }).url)!
+  const [titles, hers] = await readLines({ name: '', type: '', bytes: await house.files.read(key) })
+  const cells = hers!.map((cell, at) => (titles![at] === '合同结束日期' ? '' : cell))
+  const sheet = await writeLines('签订记录', [], [{ cells: titles! }, { cells }])
+  await post('batchDeleteContract', { staff_contract_id: await ids() })
+  expect(await personnel.post('desktop/excel.Excel/batchSignedContractDimission', {}, [sheet])).toMatchObject(
+    {
+      code: 200,
+    },
+  )
+  expect(await all()).toMatchObject([{ ...year, end_date: '2026-03-31' }])
+  expect(await recordsOf(opened, 27).enter({ start_date: '2026-03-02' })).toMatchObject({ end_date: '' })
+
+  house.service.db
+    .exec(`UPDATE contracts SET data = json_set(data, '$.end_date', '') WHERE staff_id = ${staff_id};
+    UPDATE schema_steps SET seen = 6 WHERE module = 'contracts'`)
+  house.close()
+  const later = open({ data })
+  expect(await recordsOf(later, 26).all()).toMatchObject([{ ...year, end_date: '2026-03-31' }])
+  later.house.to('2026-04-01')
+  expect(await later.unsigned({ search_value: real_name })).toMatchObject({ total: 1 })
+  later.house.close()
 })
 
 it.each(['ended as of today', 'ended as of a later day', 'running out'])(
@@ -732,4 +779,47 @@ it('tells somebody else of ends that nobody minds once the one who was told has 
     .post('desktop/hr.StaffDimission/handleDimission', { ...leave, dimission_reason: 241 })
   expect(reply.code).toBe(200)
   expect(await ends(house.as(31))).toEqual(told)
+})
+
+it('has those mind contracts again who do so no more only for a while, whoever did meanwhile', async () => {
+  const { house, post } = open()
+  const [owner, minder, heir, next] = [1, 5, 30, 31].map((ending) => house.as(ending))
+  const done = async (path: string, form: object, who = owner!) =>
+    expect(await who.post(`desktop/${path}`, form)).toMatchObject({ code: 200 })
+  const ids = [minder, heir, next].map((one) => one!.staff_id)
+  const told = () =>
+    ids.map((staff_id) => house.todos.store.all({ staff_id, customer_id: 1001 }, { is_complete: 0 }).length)
+  // She was chosen for one of them, and minds all others because nobody was.
+  const contract = { contract_type: 101, is_expiration_reminder: 1, start_date: '2026-03-02' }
+  await post('createContract', { ...contract, staff_id: house.as(26).staff_id, end_date: '2026-03-31' })
+  await post('createContract', { ...contract, staff_id: house.as(27).staff_id, end_date: '2026-04-20' })
+  const [all] = told() as [number]
+  expect(all).toBeGreaterThan(1)
+  const { staff_id } = minder!
+  const leaves = { staff_id, dimission_reason: 241, apply_date: '2026-03-11' }
+  const day = { expect_dimission_date: '2026-03-11', salary_settlement_date: '2026-03-11' }
+  const rights = { resign_staff_id: staff_id, manage_power_receive_staff_id: heir!.staff_id }
+  const stays = () => done('hr.StaffDimission/cancelDimission', { staff_id, employee_status: 53 })
+
+  await done('hr.StaffDimission/handleDimission', { ...leaves, ...day })
+  expect(told()).toEqual([0, 0, all])
+  await stays()
+  expect(told()).toEqual([all, 0, 0])
+  await done('hr.StaffDimission/handleDimission', { ...leaves, ...day, expect_dimission_date: '2026-03-12' })
+  await done('hr.Workbenches/resignTransfer', rights)
+  house.to('2026-03-12')
+  expect(told()).toEqual([0, all, 0])
+  // What is due by then is hers as well.
+  house.to('2026-03-23')
+  expect(told()).toEqual([0, all + 1, 0])
+  await stays()
+  expect(told()).toEqual([all + 1, 0, 0])
+
+  // She can't read them without an account.
+  const cancels = { mobile: '13800000005', code: '888888' }
+  await done('staff.MyInfo/SenSmsForUnAccount', cancels, minder)
+  await done('staff.MyInfo/UnAccount', cancels, minder)
+  expect(told()).toEqual([0, 0, all + 1])
+  await done('hr.Staff/openStaff', { staff_id })
+  expect(told()).toEqual([all + 1, 0, 0])
 })

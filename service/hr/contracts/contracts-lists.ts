@@ -187,7 +187,7 @@ export function contractLists(
       list: { ...page, data: rows(me, data) },
       admin_user_list: senders(me),
       /** Who can mind the ends of contracts. */
-      server_user_list: people
+      server_user_list: contracts
         .minders(me.customer_id)
         .map(({ staff_id: admin_user_id, real_name: name }) => ({ id: admin_user_id, admin_user_id, name })),
       contract_template_list: templates,

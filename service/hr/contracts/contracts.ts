@@ -5,13 +5,15 @@ import { changedIn } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orDate, orMade, orNum, orText } from '../../input.ts'
-import { LEFT } from '../../people/directory.ts'
+import { LEFT, type Staff } from '../../people/directory.ts'
+import { roleMay } from '../../people/rights.ts'
 import { addDays } from '../../ground/days.ts'
 import type { Employees } from '../employees/employees.ts'
 import {
   ContractState,
   contractStateOn,
   type Dates,
+  endByTerm,
   firstWithout,
   isOpenEnded,
   lastDay,
@@ -96,6 +98,8 @@ export function openContracts(house: House, employees: Employees) {
       is_last_day: orNum(),
       /** 1 for one without an end that doesn't hold yet, though its first day has come. */
       is_held: orNum(),
+      /** Until when it was to hold, before it was made one without an end. */
+      former_term: nullish(object({ end_date: orDate, contract_period: orNum() })),
       /** 1 once somebody has dealt with its end. */
       is_settled: orNum(),
       /** 0 while somebody has to, or will have to. */
@@ -107,6 +111,8 @@ export function openContracts(house: House, employees: Employees) {
       /** Who entered or sent it, and who is to mind its end. */
       admin_user_id: orNum(),
       server_user_id: orNum(),
+      /** Who did so until he couldn't any more, the first one first. */
+      minded_before: nullish(array(num), []),
       /** Of those signed online: how they were signed, and what they were made from. */
       contract_sign_id: orNum(),
       template_id: orText(),
@@ -188,7 +194,7 @@ export function openContracts(house: House, employees: Employees) {
     const { staff_id, real_name, end_date, is_present, is_processed, is_expiration_reminder } = contract
     const isOpen = is_present && !is_processed && !contract.contract_dimission_date
     const isDue = isOpen && end_date && addDays(end_date, -TOLD_BEFORE) <= clock.today()
-    const able = isDue && is_expiration_reminder && people.may(staff_id) ? people.minders(customer_id) : []
+    const able = isDue && is_expiration_reminder && people.may(staff_id) ? minders(customer_id) : []
     const minder = able.find((one) => one.staff_id === contract.server_user_id) ?? able[0]
     todos.end(customer_id, todoOf(contract), minder?.staff_id)
     if (minder)
@@ -199,21 +205,50 @@ export function openContracts(house: House, employees: Employees) {
       })
   }
   employees.comes(({ customer_id }, staff_id) => settle({ customer_id, staff_id }))
-  // Somebody else minds those that he did.
-  departures.ends((staff) => {
-    const { staff_id, customer_id } = staff
-    const next =
-      departures.heirOf('manage_power', staff) ??
-      people.minders(customer_id).find((one) => one.staff_id !== staff_id)
-    if (!next) return
-    // Of those that nobody minds, the first who may do so is told.
-    const told = todos.store.all(staff, { is_complete: 0 }).flatMap((one) => one.contract_staff_id || [])
-    for (const his of [{ server_user_id: staff_id }, { staff_id: told }])
-      for (const { staff_contract_id } of store.all(staff, { ...his, is_present: PRESENT }))
-        mind(staff, staff_contract_id, next.staff_id)
+  /** Who may open contracts, and has the client to hear of them. */
+  const canMind = ({ role, staff_status, opened }: Staff) =>
+    roleMay(role, 'contract_manage') && staff_status !== LEFT && opened > 0
+  const minders = (customer_id: number) => people.minders(customer_id).filter(canMind)
+  /** Somebody else minds those that he did, until he can again; unless a third one was chosen since. */
+  people.changes((staff, before) => {
+    if (canMind(staff) === canMind(before)) return
+    const { staff_id: him } = staff
+    const able = minders(staff.customer_id)
+    const heir = departures.heirOf('manage_power', staff)?.staff_id
+    const next = able.find(({ staff_id }) => staff_id === heir) ?? able[0]
+    if (canMind(staff))
+      for (const [staff_contract_id, those] of mindedBefore(staff)) {
+        const minded_before = those.slice(0, those.indexOf(him))
+        store.change(staff, { staff_contract_id, server_user_id: him, minded_before })
+      }
+    else if (next)
+      for (const one of store.all(staff, { server_user_id: him, is_present: PRESENT })) {
+        const minded_before = [...one.minded_before!, him]
+        const { staff_contract_id } = one
+        store.change(staff, { staff_contract_id, server_user_id: next.staff_id, minded_before })
+      }
+    remindAll(staff)
   })
+  // Who begins anew begins without them.
+  people.returns((staff) => {
+    for (const [staff_contract_id, those] of mindedBefore(staff))
+      store.change(staff, { staff_contract_id, minded_before: those.filter((id) => id !== staff.staff_id) })
+  })
+  const mindedBefore = ({ customer_id, staff_id }: Staff) =>
+    service.db
+      .prepare<[number, number], [id: number, minders: string]>(
+        `SELECT id, data -> 'minded_before' FROM contracts
+         WHERE customer_id = ? AND ? IN (SELECT value FROM json_each(data, '$.minded_before'))`,
+      )
+      .raw()
+      .all(customer_id, staff_id)
+      .map(([id, those]) => [id, JSON.parse(those) as number[]] as const)
+  function remindAll(me: Reader) {
+    const due = { to: addDays(clock.today(), TOLD_BEFORE) }
+    for (const one of store.all(me, { is_present: PRESENT, is_processed: 0, end_date: due })) remind(me, one)
+  }
   function mind(me: Reader, staff_contract_id: number, server_user_id: number) {
-    store.change(me, { staff_contract_id, server_user_id })
+    store.change(me, { staff_contract_id, server_user_id, minded_before: [] })
     remind(me, store.one(me, staff_contract_id))
   }
 
@@ -278,9 +313,13 @@ export function openContracts(house: House, employees: Employees) {
   function add(me: Reader, contract: New) {
     // Whoever minds the end of the last one does so again.
     const [last] = store.all(me, { staff_id: contract.staff_id, is_present: 1 })
-    const minder = people.minders(me.customer_id).find((one) => one.staff_id === last?.server_user_id)
-    const by = { admin_user_id: me.staff_id, server_user_id: minder?.staff_id ?? me.staff_id }
-    const whole = { ...by, ...endOfLeaver(contract), ...contract, is_held: isHeld(contract) }
+    const minder = minders(me.customer_id).find((one) => one.staff_id === last?.server_user_id)
+    const by = {
+      ...{ admin_user_id: me.staff_id, server_user_id: minder?.staff_id ?? me.staff_id },
+      minded_before: minder && last!.minded_before,
+    }
+    const known = { ...contract, end_date: contract.end_date || endByTerm(contract) }
+    const whole = { ...by, ...endOfLeaver(known), ...known, is_held: isHeld(known) }
     const added = store.add(me, whole as Whole)
     settled(me, store.one(me, added.staff_contract_id))
     return added
@@ -308,9 +347,14 @@ export function openContracts(house: House, employees: Employees) {
     // Two that already have the same one can still be changed otherwise.
     if (contract_no !== before.contract_no) checkNumber(me, { ...before, contract_no })
     const resumed = changes.contract_dimission_date === '' || isResumed(before, changes)
+    const after = { ...before, ...changes }
+    const { end_date, contract_period } = before
+    const isEndless = end_date && !after.end_date && isOpenEnded(after.contract_type)
     store.change(me, {
       ...(before.contract_dimission_date && resumed && ON_AGAIN),
       ...changes,
+      end_date: after.end_date || endByTerm(after),
+      ...(isEndless && { former_term: { end_date, contract_period } }),
       ...(changes.contract_status && { is_held: isHeld({ ...before, ...changes }) }),
     })
     settled(me, store.one(me, changes.staff_contract_id))
@@ -385,6 +429,18 @@ export function openContracts(house: House, employees: Employees) {
        AND NOT EXISTS (
          SELECT 1 FROM file_log l WHERE l.customer_id = contracts.customer_id AND l.staff_id = contracts.staff_id
            AND l.data ->> 'content' LIKE '%解除了合同' || contracts.contract_no)`,
+    // Those entered without their last day never ended.
+    () => {
+      for (const { customer_id } of people.companies())
+        for (const one of store.all({ customer_id, staff_id: 0 })) {
+          const end_date = one.end_date || endByTerm(one)
+          if (end_date === one.end_date) continue
+          store.change({ customer_id, staff_id: 0 }, { staff_contract_id: one.staff_contract_id, end_date })
+          settled({ customer_id, staff_id: 0 }, { ...one, end_date })
+        }
+    },
+    // Who had cancelled his account was told alone.
+    () => people.companies().forEach(({ customer_id }) => remindAll({ customer_id, staff_id: 0 })),
   ])
 
   const { get, post } = service.for('staff_roster')
@@ -438,6 +494,7 @@ export function openContracts(house: House, employees: Employees) {
     remove,
     settle,
     mind,
+    minders,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
     named,
