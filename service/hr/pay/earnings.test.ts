@@ -259,6 +259,25 @@ it.each<[string, (company: Company, staff_id: number) => Promise<unknown>, july:
   expect(await company.paid(she, '2026-07-01')).toEqual(Array(4).fill(july))
 })
 
+it('pays a raise from the day on which somebody becomes regular, in whichever order both were entered', async () => {
+  const day = '2026-04-01'
+  for (const isLater of [false, true]) {
+    const { house, hire, yeZhiqiu, raise, regularise, done, paid } = open()
+    await hire({ regular_salary: '10000', expect_to_formal_time: '2026-06-01' })
+    house.to('2026-03-20')
+    const staff_id = yeZhiqiu()
+    const becomesRegular = () => regularise(staff_id, day)
+    if (isLater) await becomesRegular()
+    expect(await raise(staff_id, { [BASIC]: 13_000 }, day)).toMatchObject(ok)
+    if (!isLater) {
+      await becomesRegular()
+      await done('desktop/hr.StaffTurnRegular/revoke', { staff_id })
+      await becomesRegular()
+    }
+    expect(await paid(staff_id, day)).toEqual(Array(4).fill('13000.00'))
+  }
+})
+
 it('goes on with what was paid on probation where nothing else was agreed on, from the very day', async () => {
   const { house, hire, yeZhiqiu, regularise, raise, paid, wages } = open()
   await hire()

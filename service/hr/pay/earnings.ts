@@ -76,12 +76,17 @@ export function openEarnings(
   })
 
   /** Each item as it was set last, but a raise that was agreed on before he got even more takes nothing from him. */
-  function payOn(me: Reader, staff_id: number, day: string) {
+  function payOn(staff: Staff, day: string) {
     const pay: Partial<Pay> = {}
-    for (const { change } of counting(changes.of(me, staff_id), day)) {
+    for (const { from, change } of counting(changes.of(staff, staff.staff_id), day)) {
       const earned = goingOn(pay)
       Object.assign(pay, change)
-      for (const item of change.raised ?? []) pay[item] = Math.max(change[item]!, earned[item] ?? 0)
+      const raised = change.raised ?? []
+      // Who was thought to be on probation still may be a regular employee by then.
+      const isRegular = raised.length > 0 && stateOn(staff, from) === 'regular'
+      for (const item of raised)
+        for (const one of isRegular ? [item, item.replace('probation', 'regular') as Item] : [item])
+          pay[one] = Math.max(change[item]!, earned[one] ?? 0)
     }
     return pay
   }
@@ -91,7 +96,7 @@ export function openEarnings(
     const staff = people.staff(staff_id)!
     // What was to change after his last day doesn't.
     const end = staff.staff_status === LEFT ? departures.dayOf(staff) : ''
-    const pay = payOn(me, staff_id, end && end <= day ? addDays(end, -1) : day)
+    const pay = payOn(staff, end && end <= day ? addDays(end, -1) : day)
     const [probation_item, agreed] = [own(pay, 'probation'), own(pay, 'regular')]
     if (!probation_item.length && !agreed.length) return undefined
     return {
