@@ -66,7 +66,7 @@ export function hr(house: House) {
   const resignations = openResignations(house, { employees, contracts, jobChanges, known })
   rosterImport(house, { employees, background, contracts, customFields, resignations })
   moves(house, { employees, known, jobChanges, settings })
-  regularising(house, { employees, known, jobChanges, settings })
+  regularising(house, { employees, known, jobChanges, resignations, settings })
   leaving(house, { employees, known, resignations, settings })
   leavingLists(house, { employees, resignations })
   departed(house, { employees, candidates, inductions, resignations })

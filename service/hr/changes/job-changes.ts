@@ -169,7 +169,7 @@ export function openJobChanges(
     const { employee_status, to_formal_time, ...place } = present(me, staff_id)
     const isLeaving = now.employee_status === LEAVING
     const state = isLeaving
-      ? employee_status === PROBATION && { to_formal_time }
+      ? employee_status === departures.statusOf(people.staff(staff_id)!) && { to_formal_time }
       : { employee_status, to_formal_time }
     const changes = Object.entries({ ...place, ...state }).filter(
       ([name, value]) => value !== undefined && now[name as keyof typeof now] !== value,

@@ -227,6 +227,37 @@ it('pays who is leaving as what he is, when it is taken back that he had become 
   expect(about().staff_status).toBe(PROBATION)
 })
 
+it('makes who is leaving regular as of a day before his notice, whichever was entered first', async () => {
+  for (const isFirst of [true, false]) {
+    const { house, people, personnel, staff_id, about, ask, decide, becomeRegular, resign, to, wayBack } =
+      open()
+    people.changeStaff(staff_id, { staff_status: PROBATION })
+    to('2026-03-18')
+    const asked = await ask('sendFormalApproval', { to_formal_time: '2026-03-16' })
+    if (isFirst) await decide(25, asked)
+    await resign()
+    if (!isFirst) await decide(25, asked)
+    const known = async () => {
+      const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+      const { to_formal_time } = (data as { info: Record<string, string> }).info
+      const left = await personnel.get('desktop/hr.StaffDimission/dimissionList', {
+        dimission_is_probation: 1,
+      })
+      const { total } = (left.data as { list: { total: number } }).list
+      return [about().staff_status, house.departures.statusOf(about()), to_formal_time, total]
+    }
+    expect(await known()).toEqual([LEAVING, REGULAR, '2026-03-16', 0])
+    await wayBack(asked)
+    await decide(25, asked)
+    expect(await known()).toMatchObject([LEAVING, PROBATION, expect.any(String), 1])
+    const late = '萧逸辰正在离职，实际转正日期不能晚于2026-03-18'
+    await expect(becomeRegular('2026-03-19')).rejects.toThrow(late)
+    await becomeRegular('2026-03-18')
+    to('2026-03-31')
+    expect(await known()).toEqual([LEFT, REGULAR, '2026-03-18', 0])
+  }
+})
+
 it('makes somebody regular as of an earlier day who was so by mistake until now', async () => {
   const { personnel, done, changes, becomeRegular, about, staff_id } = open()
   const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })

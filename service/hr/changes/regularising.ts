@@ -7,12 +7,13 @@ import { employeeQuery } from '../../ground/employees.ts'
 import { paging } from '../../ground/pages.ts'
 import type { House } from '../../house.ts'
 import { ids, mustDate, num, orDate, orNum, orText } from '../../input.ts'
-import { PROBATION } from '../../people/directory.ts'
+import { LEAVING, LEFT, PROBATION } from '../../people/directory.ts'
 import { BECOMES_REGULAR, ChangeStatus } from './change-records.ts'
 import type { JobChanges } from './job-changes.ts'
 import { isDay, lengthBetween } from '../../ground/days.ts'
 import type { Employee, Employees } from '../employees/employees.ts'
 import { checkSinceEntry, type PeopleKnown } from '../employees/people-known.ts'
+import type { Resignations } from '../leaving/resignations.ts'
 import type { PersonnelSettings } from '../settings.ts'
 
 /** People on probation, and how they become regular employees. */
@@ -22,17 +23,29 @@ export function regularising(
     employees,
     known: { about, known, named, placeOf, placeOn },
     jobChanges,
+    resignations,
     settings,
-  }: { employees: Employees; known: PeopleKnown; jobChanges: JobChanges; settings: PersonnelSettings },
+  }: {
+    employees: Employees
+    known: PeopleKnown
+    jobChanges: JobChanges
+    resignations: Resignations
+    settings: PersonnelSettings
+  },
 ) {
-  const { service, options, approvals } = house
+  const { service, options, approvals, departures } = house
   const today = () => service.clock.today()
   const pending = (me: Parameters<typeof about>[0], staff_id: number) =>
     jobChanges.pending(me, staff_id, BECOMES_REGULAR)
 
-  function beginner(me: Parameters<typeof about>[0], staff_id: number) {
+  /** Who is leaving may have become a regular employee before. */
+  function beginner(me: Parameters<typeof about>[0], staff_id: number, day = '') {
     const staff = about(me, staff_id)
-    if (staff.staff_status !== PROBATION) refuse(`${staff.real_name}不在试用期，无需转正`)
+    const { real_name, staff_status } = staff
+    if (staff_status === LEFT || departures.statusOf(staff) !== PROBATION)
+      refuse(`${real_name}不在试用期，无需转正`)
+    const last = staff_status === LEAVING ? resignations.stayedUntil(me, staff_id) : ''
+    if (last && day > last) refuse(`${real_name}正在离职，实际转正日期不能晚于${last}`)
     if (pending(me, staff_id)) refuse(`${staff.real_name}的转正正在办理中`)
     return staff
   }
@@ -56,7 +69,7 @@ export function regularising(
     },
     inner: ['is_whole'],
     read(form, me) {
-      const staff = beginner(me, form.applicant)
+      const staff = beginner(me, form.applicant, form.to_formal_time)
       checkSinceEntry(staff, '实际转正日期', form.to_formal_time)
       employees.checkPlace(me, form)
       if (!(Number(form.regular_salary) >= 0)) refuse(`${staff.real_name}的实际转正薪资不是正确的金额`)

@@ -42,6 +42,8 @@ const fields = {
   /** What he was until he was to leave, and since when. */
   status_before: orNum(),
   entry_time: orDate,
+  /** The last day on which somebody may have made him a regular employee. */
+  stayed_until: orDate,
   dimission_from: orText(),
   /** 0 for those before his last one. */
   is_latest: orNum(1),
@@ -87,6 +89,7 @@ export const blank: Omit<Fields, 'staff_id'> = {
   by: 0,
   status_before: 0,
   entry_time: '',
+  stayed_until: '',
   dimission_from: '',
   is_latest: 1,
   recall_time: '',

@@ -97,11 +97,21 @@ export function openResignations(
   departures.dayOf = (staff) =>
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
   departures.statusBefore = (staff) => {
-    const before = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })[0]?.status_before ?? 0
-    // What had made him a regular employee may have been taken back since.
+    const [one] = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })
+    const before = one?.status_before ?? 0
+    // What had made him a regular employee may have been taken back since, or only been written down then.
     const isUndone = before === REGULAR && standings.known(staff).is_regular === 0
-    return isUndone ? PROBATION : before
+    const isLate = before === PROBATION && standings.known(staff, stayedUntil(one!)).is_regular === 1
+    return isUndone ? PROBATION : isLate ? REGULAR : before
   }
+  const stayedUntil = ({ stayed_until, create_time }: Resignation) => stayed_until || create_time.slice(0, 10)
+  standings.changed((staff_id) => {
+    const staff = people.staff(staff_id)!
+    const [one] = isGoing(staff.staff_status) ? store.all(staff, { staff_id, is_latest: 1 }) : []
+    const status_before = departures.statusOf(staff)
+    if (one && one.status_before !== status_before)
+      store.change(staff, { staff_dimission_id: one.staff_dimission_id, status_before })
+  })
   departures.formerStays = (staff) =>
     store
       .all(staff, { staff_id: staff.staff_id, state: 'left' })
@@ -137,7 +147,7 @@ export function openResignations(
   /** What he was until now, unless he has been leaving already. */
   const statusNow = (staff_id: number) => {
     const { staff_status } = people.staff(staff_id)!
-    return isStaying(staff_status) ? { status_before: staff_status } : {}
+    return isStaying(staff_status) ? { status_before: staff_status, stayed_until: today() } : {}
   }
   /** Who has gone on working since he asked leaves once that was decided, not before. */
   function dayAgreed({ staff_approval_id, dimission_time }: Resignation) {
@@ -372,6 +382,11 @@ export function openResignations(
     drop,
     row,
     runningContracts,
+    /** The last day on which whoever is leaving could be made a regular employee. */
+    stayedUntil(me: Reader, staff_id: number) {
+      const one = pending(me, staff_id)
+      return one ? stayedUntil(one) : ''
+    },
     find: (me: Reader, staff_approval_id: number) =>
       staff_approval_id ? store.all(me, { staff_approval_id })[0] : undefined,
     /** Its request was refused or taken back. */
