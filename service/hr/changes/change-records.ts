@@ -94,7 +94,9 @@ export function openChangeRecords(house: House, known: PeopleKnown) {
     const at = all.findLastIndex(({ cause }) => cause === id)
     if (!end_date || at < 0) return end_date
     const last = all[at]!.until
-    const next = all.slice(at + 1).find(({ until, change }) => !until && 'depart_id' in change)
+    const next = all
+      .slice(at + 1)
+      .find(({ until, change }) => !until && 'depart_id' in change && !change.has_left)
     return next && next.from <= last ? addDays(next.from, -1) : last
   }
   /** Whether it has taken him elsewhere for a time, from where he is still to come back. */

@@ -73,7 +73,7 @@ export function openJobChanges(
   function goHome(me: Reader, staff_id: number) {
     const staff = people.staff(staff_id)!
     if (staff.staff_status !== LEFT) return catchUp(me, staff_id)
-    const own = standings.lasting(staff, addDays(departures.dayOf(staff), -1))
+    const own = standings.lasting(staff, departures.dayOf(staff))
     employees.carryOut(me, staff_id, only(own, PLACE))
   }
   function giveUp({ id, customer_id }: Due, reason: string) {

@@ -346,6 +346,53 @@ it('lets nobody attend who has left while he was lent out', async () => {
   expect(people.attends(about())).toBe(true)
 })
 
+it('has who left as he was on his last day, whatever came since, and as he would be once he stays', async () => {
+  const company = open()
+  const { house, people, personnel, staff_id, about, home, there, move, becomeRegular, resign, to } = company
+  const { post_id } = about()
+  const places = async () => {
+    const { data } = await personnel.get('desktop/hr.StaffDimission/list')
+    const [one] = (data as { list: { data: Record<string, number>[] } }).list.data
+    return [
+      about().depart_id,
+      about().post_id,
+      house.departures.statusOf(about()),
+      one?.dimission_is_probation,
+    ]
+  }
+  people.changeStaff(staff_id, { staff_status: PROBATION })
+  await becomeRegular('2026-03-30')
+  await move(TRANSFER, '2026-03-31', { change_department: there, is_whole: 1, change_post: 0 })
+  to('2026-04-06')
+  expect(about()).toMatchObject({ depart_id: there, post_id: 0, staff_status: REGULAR })
+  await resign({ expect_dimission_date: '2026-03-27' })
+  const before = [home, post_id, PROBATION, 1]
+  expect(await places()).toEqual(before)
+  // He has left later, or earlier, than was said.
+  const correct = async (dimission_time: string) => {
+    const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+    await company.done('Staff/modify', { ...(data as { info: object }).info, method: 2, dimission_time })
+    return places()
+  }
+  expect(await correct('2026-04-02')).toEqual([there, 0, REGULAR, 0])
+  expect(await correct('2026-03-27')).toEqual(before)
+  await company.comeBack()
+  expect(about()).toMatchObject({ depart_id: there, post_id: 0, staff_status: REGULAR })
+})
+
+it('has who left while he was lent out in his own department at once, and there again if he stays', async () => {
+  const { about, home, there, lend, resign, comeBack, changes, onDays } = open()
+  await lend('2026-03-11', '2026-03-20')
+  for (let time = 0; time < 2; time++) {
+    expect(about().depart_id).toBe(there)
+    await resign({ expect_dimission_date: '2026-03-11' })
+    expect(about()).toMatchObject({ staff_status: LEFT, depart_id: home })
+    expect((await changes())[0]).toMatchObject({ end_date: '2026-03-20' })
+    await comeBack()
+  }
+  expect(onDays('2026-03-20', '2026-03-21')).toEqual(['there', 'home'])
+})
+
 it('has a head lead his department again when he is back from where he was moved by mistake', async () => {
   const { people, staff_id, about, home, there, move, to } = open(25)
   expect(people.headOf(home)?.staff_id).toBe(staff_id)

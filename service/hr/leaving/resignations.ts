@@ -1,5 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
+import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
 import { num, orNum } from '../../input.ts'
@@ -10,6 +11,7 @@ import type { Contracts } from '../contracts/contracts.ts'
 import { addDays } from '../../ground/days.ts'
 import type { EmployeeChanges, Employees } from '../employees/employees.ts'
 import type { PeopleKnown } from '../employees/people-known.ts'
+import { PLACE } from '../changes/change-records.ts'
 import type { JobChanges } from '../changes/job-changes.ts'
 import {
   blank,
@@ -98,13 +100,14 @@ export function openResignations(
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
   departures.statusBefore = (staff) => {
     const [one] = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })
-    const before = one?.status_before ?? 0
-    // What had made him a regular employee may have been taken back since, or only been written down then.
-    const isUndone = before === REGULAR && standings.known(staff).is_regular === 0
-    const isLate = before === PROBATION && standings.known(staff, stayedUntil(one!)).is_regular === 1
-    return isUndone ? PROBATION : isLate ? REGULAR : before
+    if (!one?.status_before) return 0
+    // What made him a regular employee may have been taken back since, or only been written down then.
+    const { is_regular } = standings.known(staff, stayedUntil(one))
+    return is_regular === undefined ? one.status_before : is_regular ? REGULAR : PROBATION
   }
-  const stayedUntil = ({ stayed_until, create_time }: Resignation) => stayed_until || create_time.slice(0, 10)
+  /** Earlier records don't tell on which day they found him a regular employee. */
+  const stayedUntil = ({ stayed_until, status_before, create_time }: Resignation) =>
+    stayed_until || (status_before === REGULAR ? today() : create_time.slice(0, 10))
   standings.changed((staff_id) => {
     const staff = people.staff(staff_id)!
     const [one] = isGoing(staff.staff_status) ? store.all(staff, { staff_id, is_latest: 1 }) : []
@@ -144,10 +147,13 @@ export function openResignations(
     return staff_dimission_id
   }
 
-  /** What he was until now, unless he has been leaving already. */
-  const statusNow = (staff_id: number) => {
-    const { staff_status } = people.staff(staff_id)!
-    return isStaying(staff_status) ? { status_before: staff_status, stayed_until: today() } : {}
+  /** What he was until that day, unless he has been leaving already. */
+  const statusUntil = (staff_id: number, stayed_until: string) => {
+    const staff = people.staff(staff_id)!
+    const { is_regular = Number(staff.staff_status === REGULAR) } = standings.known(staff, stayed_until)
+    return isStaying(staff.staff_status)
+      ? { status_before: is_regular ? REGULAR : PROBATION, stayed_until }
+      : {}
   }
   /** Who has gone on working since he asked leaves once that was decided, not before. */
   function dayAgreed({ staff_approval_id, dimission_time }: Resignation) {
@@ -161,7 +167,12 @@ export function openResignations(
     const { state, staff_id } = one
     if (state !== 'asked') return
     const dimission_time = dayAgreed(one)
-    store.change(me, { staff_dimission_id: id, state: 'leaving', dimission_time, ...statusNow(staff_id) })
+    store.change(me, {
+      staff_dimission_id: id,
+      state: 'leaving',
+      dimission_time,
+      ...statusUntil(staff_id, today()),
+    })
     if (dimission_time > today()) employees.carryOut(me, staff_id, { employee_status: LEAVING })
     plan(me, id)
   }
@@ -229,16 +240,33 @@ export function openResignations(
       staff_dimission_id: id,
       state: 'left',
       dimission_time: day,
-      ...statusNow(staff_id),
+      ...statusUntil(staff_id, day),
       // Nobody has agreed to the heir of a request that was still to be decided.
       ...(isAsked && { inherit_staff_id: 0 }),
     })
     goesOn(me, id, day)
+    leavesFrom({ ...me, staff_id }, id, day)
     due.drop({ id, customer_id })
     if (open) approvals.cameTrue(open.staff_approval_id, `${real_name}已离职`)
     endContracts(me, id)
     contracts.settle({ ...me, staff_id }, true)
   }
+  /** He goes from where he worked for good on that day, whatever has changed since then. */
+  function leavesFrom(whose: Reader, id: number, day: string) {
+    const place = only(standings.lasting(whose, day), PLACE)
+    const from = standings.presentDay(whose)
+    if (changedIn(place, { ...place, ...standings.known(whose, from) }).length)
+      standings.write(
+        people.staff(whose.staff_id)!,
+        { from, change: { has_left: 1, ...place }, cause: id },
+        {},
+      )
+  }
+  const placeAsKnown = (staff: Staff) =>
+    employees.writeDown(staff, staff.staff_id, only(standings.known(staff), PLACE))
+  people.changes((staff, before) => {
+    if (staff.staff_status === LEFT && before.staff_status !== LEFT) placeAsKnown(staff)
+  })
   /** They end with him, or on the days that were written down. His record keeps which these were. */
   function endContracts(me: Reader, id: number) {
     const { staff_id, dimission_time, contract_dimission: wanted } = store.one(me, id)
@@ -257,9 +285,12 @@ export function openResignations(
     const [one] = store.all(me, { staff_id, state: 'left', is_latest: 1 })
     if (!one) return
     const { staff_dimission_id, dimission_time: before } = one
-    store.change(me, { staff_dimission_id, ...movedTo(one, day), dimission_reason })
+    const stayed_until = one.stayed_until === before ? day : one.stayed_until
+    store.change(me, { staff_dimission_id, ...movedTo(one, day), stayed_until, dimission_reason })
     if (day === before) return
     goesOn(me, staff_dimission_id, day)
+    leavesFrom({ ...me, staff_id }, staff_dimission_id, day)
+    placeAsKnown(people.staff(staff_id)!)
     for (const { staff_contract_id, contract_dimission_date } of contracts.of(me, staff_id))
       if (contract_dimission_date === before)
         contracts.change(me, { staff_contract_id, contract_dimission_date: day })
