@@ -135,11 +135,13 @@ export function openJobChanges(
     const written = { from: date, until, change, cause: one.staff_abnormal_record_id }
     const is_regular = Number(departures.statusOf(staff) === REGULAR)
     standings.write(staff, written, { ...employees.one(me, staff_id), is_regular })
-    // What is written down late counts now, whatever has changed since then.
+    // What personnel writes down late counts now, whatever has changed since then. What was only granted late doesn't.
+    const isWrittenLate = date < one.create_time.slice(0, 10) && people.may(one.by, 'transfer_employee')
+    const present = isWrittenLate ? change : only(change, ['is_regular', 'to_formal_time'])
     const isLate = date < today() && (!until || until >= today())
     const since = [standings.known(staff), ...(until ? [] : [standings.lasting(staff, today())])]
-    if (isLate && since.some((now) => changedIn(change, now).length))
-      standings.write(staff, { ...written, from: today() }, {})
+    if (isLate && since.some((now) => changedIn(present, now).length))
+      standings.write(staff, { ...written, change: present, from: today() }, {})
   }
   /** His file says already when he becomes regular. */
   function tellDay(me: Reader, { staff_id, change, staff_abnormal_record_id: cause }: Change) {

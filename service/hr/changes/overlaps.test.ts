@@ -323,6 +323,23 @@ it('has somebody where he was put right on all days since then', async () => {
   ])
 })
 
+it('leaves somebody where he was moved last when an earlier move is only granted later', async () => {
+  for (const isLate of [false, true]) {
+    const { house, people, about, there, ask, decide, move, to } = open()
+    const elsewhere = people.staff(house.as(22).staff_id)!.depart_id
+    const asked = { abnormal_type: TRANSFER, change_department: there, date: '2026-03-27' }
+    const id = isLate ? 0 : await ask('sendAbnormalApproval', asked)
+    to('2026-04-01')
+    await move(TRANSFER, '2026-04-01', { change_department: elsewhere })
+    to('2026-04-06')
+    if (isLate) await move(TRANSFER, '2026-03-27', { change_department: there })
+    else for (const leader of [25, 2]) await decide(leader, id)
+    const on = (day: string) => house.standings.on(about(), day)?.depart_id
+    expect(['2026-03-31', '2026-04-05'].map(on)).toEqual([there, elsewhere])
+    expect(about().depart_id).toBe(isLate ? there : elsewhere)
+  }
+})
+
 it('lends somebody out until the day that was said, also when it is written down late', async () => {
   const { house, people, personnel, staff_id, lend, changes, onDays } = open()
   const { depart_id } = people.staff(house.as(22).staff_id)!
