@@ -5,6 +5,7 @@ import { asPlace, regionNames, regionsIn } from '../../ground/regions.ts'
 import { choiceMeant, refuseChoice, writtenDay, writtenMobile } from '../../ground/written.ts'
 import type { House } from '../../house.ts'
 import { orNum } from '../../input.ts'
+import { LEFT } from '../../people/directory.ts'
 import { yearsBetween } from '../../ground/days.ts'
 import {
   choicesOf,
@@ -131,7 +132,11 @@ export function employeeColumns(
     entry_time: cell('entry_time', dateField('入职日期')),
     si_ling: {
       title: '司龄',
-      value: (one) => yearsBetween(one.company_age_start_time || one.entry_time, today),
+      value: (one) =>
+        yearsBetween(
+          one.company_age_start_time || one.entry_time,
+          (one.employee_status === LEFT && one.dimission_time) || today,
+        ),
     },
     ...columns('probation_type', 'to_formal_time', 'dimission_time'),
     id_card_validity: {

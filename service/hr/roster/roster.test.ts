@@ -101,6 +101,15 @@ it('takes in a new colleague, moves him, and lets him go', async () => {
   await expect(call('delete', { staff_id: [house.as(1).staff_id] })).rejects.toThrow('超级管理员')
 })
 
+it('counts the years of service of who has left until then', async () => {
+  const { house, list } = open()
+  const { people, service } = house
+  people.leave(house.as(3).staff_id)
+  service.clock.set(Date.parse('2028-03-11T10:00:00'))
+  const { data } = (await list({ employee_status: [55] })).list
+  expect(data.find(({ real_name }) => real_name === '陈思雨')).toMatchObject({ si_ling: 6 })
+})
+
 it('leaves the number with which somebody signs in to him', async () => {
   const { house, call, named } = open()
   const { staff_id } = house.as(3)
