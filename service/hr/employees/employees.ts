@@ -414,17 +414,19 @@ export function openEmployees(house: House, customFields: CustomFields) {
   }
 
   /**
-   * Refuses whose identity number is a colleague's, or says that his mobile number was somebody else's. What was decided
-   * before comes true all the same.
+   * Refuses whose identity number is a colleague's, or that of somebody who has left and isn't known to be he, or says that
+   * his mobile number was somebody else's. What was decided before comes true all the same.
    */
   function checkDocument(me: Reader, newcomer: { real_name: string; mobile: string } & IdNumber, before = 0) {
     const id_card = documentNumber(newcomer.id_card ?? '')
     // Passports of two countries can have the same one.
-    const isHe = ({ real_name, id_card_type, employee_status }: Employee) =>
-      employee_status !== LEFT && (real_name === newcomer.real_name || id_card_type === IdDocument.resident)
-    if (id_card && files.all(me, { id_card }).some(isHe)) refuse('该证件号码的员工已在花名册中')
+    const isHe = ({ real_name, id_card_type }: Employee) =>
+      real_name === newcomer.real_name || id_card_type === IdDocument.resident
+    const those = id_card ? files.all(me, { id_card }).filter(isHe) : []
+    if (those.some((one) => one.employee_status !== LEFT)) refuse('该证件号码的员工已在花名册中')
     const former = before ? undefined : formerBy(me, newcomer)
     if (former && areOthers(one(me, former), newcomer)) refuse('该手机号属于其他人，请核对姓名和手机号')
+    if (those[0] && !before && !former) refuse(`${those[0].real_name}已离职，请在“离职管理”中办理重新入职`)
   }
 
   type Newcomer = EmployeeChanges & { real_name: string; mobile: string }

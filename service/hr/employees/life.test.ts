@@ -230,6 +230,21 @@ it('takes nobody for a namesake who had his number, or for somebody new who work
   expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 52 })
 })
 
+it('knows who has left by his identity number where he comes with another mobile number', async () => {
+  const { house, personnel, add, done, staff_id, real_name, depart_id } = await withoutDong(his, 0)
+  const back = `${real_name}已离职，请在“离职管理”中办理重新入职`
+  const mobile = '13900000027'
+  for (const id_card of [his, ` ${his} `]) expect((await add({ mobile, id_card })).msg).toBe(back)
+  // So it is when his number is entered while he is awaited, and he comes all the same on the right way.
+  const { staff_employee_id } = await done('StaffEmployee/add', { real_name, mobile })
+  const told = { staff_employee_id, method: 2, real_name, id_card_type: 1, id_card: his }
+  expect((await personnel.post('desktop/hr.StaffEmployee/modify', told)).msg).toBe(back)
+  await done('StaffEmployee/giveUp', { staff_employee_id, reason: 431, remarks: '重新入职' })
+  const again = { staff_id, real_name, mobile, id_card: his, entry_time: '2026-03-16' }
+  await done('StaffDimission/backToJob', { ...again, employee_status1: 52, depart_id })
+  expect(house.people.staff(staff_id)).toMatchObject({ staff_status: 52, mobile })
+})
+
 it('keeps out who is on the blacklist, and not who has his work number now', async () => {
   const { add, real_name } = await withoutDong(his, 1)
   const mobile = '13900000026'
