@@ -134,6 +134,8 @@ export const candidateFields = {
   hired: orNum(),
   worked_as: orNum(),
   staff_approval_id: orNum(),
+  /** 1 when nobody had expected him until that request was granted. */
+  is_requested: orNum(),
   give_up_reason: orNum(),
   give_up_remarks: orText(),
   /** Who wrote him down; empty when he came by himself. */

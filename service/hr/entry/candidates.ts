@@ -6,6 +6,7 @@ import { event } from '../../ground/events.ts'
 import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
+import type { Staff } from '../../people/directory.ts'
 import type { Background } from '../file/background.ts'
 import { openBrought, type ToldBrought } from './brought.ts'
 import { candidateFields, offerFields, RegistrationState } from './candidate-fields.ts'
@@ -92,10 +93,21 @@ export function openCandidates(
     }
   }
 
+  /** Nobody else registers with the address that went to a number which isn't his. */
+  const newSecret = () => ({ secret: randomBytes(18).toString('base64url') })
+  function renewAddress(staff: Staff) {
+    for (const { staff_employee_id } of store.all(staff, { hired: staff.staff_id }))
+      store.change(staff, { staff_employee_id, ...newSecret() })
+  }
+  people.changes((staff, before) => {
+    if (staff.mobile !== before.mobile) renewAddress(staff)
+  })
   // Otherwise he would come as a second person, with a number that isn't his any more.
-  people.numberChanges(({ mobile, real_name }, before) => {
+  people.numberChanges(({ staff_account_id, mobile, real_name }, before) => {
     for (const { customer_id } of people.companies()) {
       const me = { customer_id, staff_id: 0 }
+      const staff = people.staffOf(staff_account_id, customer_id)
+      if (staff) renewAddress(staff)
       for (const one of store.all(me, { mobile: before, state: 'pending' }))
         if (one.real_name === real_name)
           store.change(me, { staff_employee_id: one.staff_employee_id, mobile })
@@ -157,7 +169,7 @@ export function openCandidates(
     refuseFaults(offer, clock.today(), before)
     employees.checkPlace(me, offer)
     const wrote = worked_as ? changedIn(allToldBy(offer), allToldBy(before)) : []
-    const one = { ...blank, ...offer, wrote, secret: randomBytes(18).toString('base64url') }
+    const one = { ...blank, ...offer, wrote, ...newSecret() }
     check(me, one)
     return store.add(me, one).staff_employee_id
   }
@@ -174,7 +186,9 @@ export function openCandidates(
     const wrote = changedIn(allToldBy(changes), allToldBy(before))
     if (one.state === 'pending' && wrote.includes('id_card'))
       employees.checkDocument(me, { ...before, ...changes }, one.worked_as)
-    store.change(me, { ...changes, wrote: withNames(one, wrote), staff_employee_id: id })
+    const isOther = changes.mobile && changes.mobile !== before.mobile
+    const all = { ...changes, ...(isOther && newSecret()), wrote: withNames(one, wrote) }
+    store.change(me, { ...all, staff_employee_id: id })
     const { expect_entry_date: day } = changes
     if (one.is_auto && day && day !== one.expect_entry_date) {
       checkReturn(me, one, day)
@@ -208,7 +222,7 @@ export function openCandidates(
       ...blank,
       ...(only(employee, Object.keys(offerFields)) as Partial<Candidate>),
       ...{ expect_entry_date: employee.entry_time, expect_to_formal_time: employee.to_formal_time },
-      ...{ state: 'hired', hired: staff_id, secret: randomBytes(18).toString('base64url'), added_by },
+      ...{ state: 'hired', hired: staff_id, ...newSecret(), added_by },
       ...{ is_register: 1, register_status: RegistrationState.sent, wrote: [] },
     })
   }
@@ -269,18 +283,22 @@ export function openCandidates(
   }
 
   /** Others decide whether he comes; until then he doesn't, even if it was settled before. */
-  function ask(me: Reader, id: number, staff_approval_id: number) {
-    store.change(me, { staff_employee_id: id, staff_approval_id, is_auto: 0 })
+  function ask(me: Reader, id: number, staff_approval_id: number, isNew = false) {
+    const is_requested = Number(isNew)
+    store.change(me, { staff_employee_id: id, staff_approval_id, is_requested, is_auto: 0 })
   }
   /** Nobody is dismissed by taking back the request that brought him. */
   function checkAwaited(me: Reader, staff_approval_id: number) {
     const begun = store.all(me, { staff_approval_id }).find(({ hired }) => hired)
     if (begun) refuse(`${begun.real_name}已入职，不能撤销，请办理离职`)
   }
-  /** They have said no, or it was taken back: the company waits for him as before, unless he works there already. */
+  /** They have said no, or it was taken back: the company waits for him if it did before, unless he works there already. */
   function undo(me: Reader, staff_approval_id: number) {
-    for (const { staff_employee_id } of store.all(me, { staff_approval_id }))
-      store.change(me, { staff_employee_id, is_auto: 0 })
+    for (const { staff_employee_id, state, is_requested } of store.all(me, { staff_approval_id })) {
+      const isOver = state === 'pending' && is_requested
+      const over = { state: 'given up', give_up_remarks: '入职申请已撤销' } as const
+      store.change(me, { staff_employee_id, is_auto: 0, ...(isOver && over) })
+    }
   }
 
   /** As he is known by now: who has a file by that, but for what is written down here. */

@@ -204,6 +204,40 @@ it.each(WAYS)('leaves what a colleague has asked for her as she comes by %s', as
   expect(head.pushed.at(-1)).toMatchObject({ notice_data: { content } })
 })
 
+it('awaits nobody any more whose request was granted and taken back, unless personnel did before', async () => {
+  for (const isExpected of [false, true]) {
+    const { house, depart_id, expected, awaited, call, get } = open()
+    if (isExpected) await expected()
+    const head = house.as(25)
+    const decide = (id: object) =>
+      house.as(2).post('desktop/approval.StaffApproval/approvalAction', { ...id, type: 1 })
+    const entry = { applicant_name: gu.real_name, mobile: gu.mobile, sex: 2, entry_date: '2026-03-20' }
+    for (let time = 0; time < 2; time++) {
+      const sent = await head.post('desktop/approval.StaffApproval/sendEmployeeApproval', {
+        ...entry,
+        depart_id,
+      })
+      const id = sent.data as { staff_approval_id: number }
+      await decide(id)
+      expect(await awaited()).toBe(true)
+      await head.post('desktop/approval.StaffApproval/revoke', { ...id, remarks: '岗位取消' })
+      await decide(id)
+      expect(house.approvals.store.get(id.staff_approval_id)).toMatchObject({ approval_status: 332 })
+      expect(await awaited()).toBe(isExpected)
+    }
+    house.to('2026-03-20')
+    expect(house.people.staffOf(house.as(7).staff_account_id, 1001)).toBeUndefined()
+    if (isExpected) continue
+    // Personnel waits for her all the same.
+    const { list } = await get<{ list: { data: { staff_employee_id: number }[] } }>(
+      'desktop/hr.StaffEmployee/giveUpList',
+    )
+    const { staff_employee_id } = list.data[0]!
+    await call('desktop/hr.StaffEmployee/modifyStatus', { staff_employee_id: [staff_employee_id] })
+    expect(await awaited()).toBe(true)
+  }
+})
+
 it.each([
   ['list', 'desktop/hr.StaffEmployee/edit', {}],
   ['record', 'desktop/hr.StaffEmployee/modify', { method: '1' }],

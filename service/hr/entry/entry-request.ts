@@ -135,10 +135,9 @@ export function entryRequest(
       if (staff_employee_id) return inductions.begin(me, staff_employee_id, settled!)
       const { mobile, sex, entry_date: entry_time, post_duty: remarks, ...place } = form
       checkFree(me, mobile)
-      const who =
-        candidates.awaited(me, mobile)?.staff_employee_id ??
-        candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
-      candidates.ask(me, who, id)
+      const known = candidates.awaited(me, mobile)?.staff_employee_id
+      const who = known ?? candidates.add(me, { real_name, mobile, sex, added_by: me.real_name })
+      candidates.ask(me, who, id, !known)
       inductions.begin(me, who, { ...place, entry_time, remarks })
     },
     revoking: (id, me) => candidates.checkAwaited(me, id),

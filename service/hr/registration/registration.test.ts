@@ -371,6 +371,41 @@ it('is confirmed also for somebody who has begun before he registered', async ()
   })
 })
 
+it('lets nobody register with the address that went to a wrong number, before and after the first day', async () => {
+  const { house, me, dataOf, phone, info } = open()
+  const addressFor = async (mobile: string) => {
+    house.service.clock.advance(120_000)
+    await phone('code', { mobile })
+    const [sent] = dataOf<{ address: string }[]>(await phone('messages', { mobile, code: '888888' }))
+    return sent && Object.fromEntries(new URL(sent.address).searchParams)
+  }
+  const [wrong, right] = ['13700000002', '13700000022']
+  const before = (await addressFor(wrong))!
+  const { staff_employee_id } = await info('顾清扬')
+  const edit = async (change: object) => {
+    const { info: known } = dataOf<{ info: object }>(await me.get(call('edit'), { staff_employee_id }))
+    expect(await me.post(call('edit'), { ...known, staff_employee_id, ...change })).toMatchObject({
+      code: 200,
+    })
+  }
+  await edit({ work_location: '三楼' })
+  expect((await phone('open', before)).code).toBe(200)
+  await edit({ mobile: right })
+  expect(await phone('open', before)).toMatchObject({ code: 422, msg: '该链接已失效，请联系人事部门' })
+  expect(await addressFor(wrong)).toBeUndefined()
+  expect((await phone('open', (await addressFor(right))!)).code).toBe(200)
+
+  const { depart_id } = house.people.staff(me.staff_id)!
+  const who = { real_name: '江晚晴', mobile: '13911112222', depart_id, id_card_type: 4 }
+  const added = await me.post('desktop/hr.Staff/add', { ...who, entry_time: '2026-03-11', is_register: 1 })
+  const { staff_id } = added.data as { staff_id: number }
+  const hers = (await addressFor(who.mobile))!
+  const { info: file } = dataOf<{ info: object }>(await me.get('desktop/hr.Staff/edit', { staff_id }))
+  await me.post('desktop/hr.Staff/edit', { ...file, staff_id, mobile: '13911113333' })
+  expect((await phone('open', hers)).code).toBe(422)
+  expect((await phone('open', (await addressFor('13911113333'))!)).code).toBe(200)
+})
+
 it('knows another identity document by the number that registrations have for it, and files by theirs', async () => {
   const { house, me, dataOf } = open()
   const { depart_id } = house.people.staff(house.as(27).staff_id)!
