@@ -111,7 +111,7 @@ function furnish(service: Service, { data, people: size, smsCode = '888888' }: H
     channel,
     files: new Files(service, join(folder, 'files')),
     badges: new Badges(),
-    notices: new Notices(service, people, jobs),
+    notices: new Notices(service, people, jobs, departures),
     todos: openTodos({ service, people }),
     options: openOptions({ service, people }),
     jobs,

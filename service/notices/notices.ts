@@ -2,7 +2,8 @@ import type { Service } from '../frame.ts'
 import type { Jobs } from '../ground/jobs.ts'
 import { type Paging, selectPage } from '../ground/pages.ts'
 import { countFrom } from '../numbers.ts'
-import type { People } from '../people/directory.ts'
+import type { Departures } from '../people/departures.ts'
+import { LEFT, type People } from '../people/directory.ts'
 import { NOTICE_KINDS, NoticeType } from './kinds.ts'
 
 interface Notice {
@@ -66,11 +67,13 @@ export class Notices {
   >()
   readonly #service: Service
   readonly #people: People
+  readonly #departures: Departures
   readonly #others
 
-  constructor(service: Service, people: People, jobs: Jobs) {
+  constructor(service: Service, people: People, jobs: Jobs, departures: Departures) {
     this.#service = service
     this.#people = people
+    this.#departures = departures
     this.#others = jobs.later('notices', ({ to, notice }: { to: number[]; notice: Notice }) =>
       this.send(to, notice),
     )
@@ -108,10 +111,16 @@ export class Notices {
     })
   }
 
-  /** What he had planned can't be done on its day. He hears of it once, and where he hears of all that waits for him. */
+  /**
+   * What he had planned can't be done on its day. He hears of it once, and where he hears of all that waits for him; if he
+   * has left or cancelled his account, whoever has his rights does.
+   */
   notDone(to: number, title: string, reason: string) {
     const card = { infos: [{ field: '原因', value: reason }] }
-    this.send(to, { notice_type: NoticeType.approval, title, content: reason, card })
+    const staff = this.#people.staff(to)
+    const isAway = staff && (staff.staff_status === LEFT || !staff.opened)
+    const next = isAway ? this.#departures.minderAfter(staff) : staff
+    this.send(next?.staff_id ?? to, { notice_type: NoticeType.approval, title, content: reason, card })
   }
 
   #reader(id: number, customer_id?: number): Reader | undefined {

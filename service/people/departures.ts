@@ -121,6 +121,15 @@ export class Departures {
     return heir && !passed.has(heir.staff_id) ? heir : undefined
   }
 
+  /** Who minds what he did for the personnel department: his heir, or the first who may. Both have the client. */
+  minderAfter(staff: Staff): Staff | undefined {
+    const able = this.#people
+      .minders(staff.customer_id)
+      .filter((one) => one.opened && one.staff_id !== staff.staff_id)
+    const heir = this.heirOf('manage_power', staff)?.staff_id
+    return able.find(({ staff_id }) => staff_id === heir) ?? able[0]
+  }
+
   /**
    * Who was moved away while that didn't end his lead, with the department that he still leads. Whoever took one over
    * from somebody who left may work elsewhere, and so may the head of the company.

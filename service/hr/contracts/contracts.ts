@@ -213,9 +213,7 @@ export function openContracts(house: House, employees: Employees) {
   people.changes((staff, before) => {
     if (canMind(staff) === canMind(before)) return
     const { staff_id: him } = staff
-    const able = minders(staff.customer_id)
-    const heir = departures.heirOf('manage_power', staff)?.staff_id
-    const next = able.find(({ staff_id }) => staff_id === heir) ?? able[0]
+    const next = departures.minderAfter(staff)
     if (canMind(staff))
       for (const [staff_contract_id, those] of mindedBefore(staff)) {
         const minded_before = those.slice(0, those.indexOf(him))

@@ -197,6 +197,28 @@ it('tells who planned his first day what stands in its way, once, and lets him p
   expect(await found('江晚晴')).toMatchObject({ is_auto: 0 })
 })
 
+it.each(['has left', 'has left without an heir', 'has cancelled his account'])(
+  'tells who has the rights by then where the one who planned it %s',
+  async (how) => {
+    const { house, me, add, to, depart_id } = open()
+    const { id } = await add()
+    await me.post(call('induction'), { staff_employee_id: id, entry_time: '2026-03-20', depart_id })
+    house.people.changeAccount(house.as(6).staff_account_id, { mobile: '13911112222' })
+    const [heir, next] = [house.as(30), house.as(31)]
+    const rights = { resign_staff_id: me.staff_id, manage_power_receive_staff_id: heir.staff_id }
+    if (how === 'has left') await house.as(1).post('desktop/hr.Workbenches/resignTransfer', rights)
+    if (how === 'has cancelled his account') {
+      await me.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: '13800000005' })
+      expect((await me.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
+    } else house.people.leave(me.staff_id)
+    to('2026-03-20')
+    const told = [heir, next].map(({ pushed }) =>
+      pushed.some((one) => JSON.stringify(one).includes('江晚晴未能按计划入职')),
+    )
+    expect(told).toEqual(how === 'has left' ? [true, false] : [false, true])
+  },
+)
+
 it('puts what somebody has registered into his file, with all that he brings along', async () => {
   const { me, found, to } = open()
   const { staff_employee_id } = await found('陆子谦')

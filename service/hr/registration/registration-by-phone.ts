@@ -159,8 +159,8 @@ export function registrationByPhone(
   function turnAway({ customer_id }: Reader, { real_name, mobile }: Candidate, why: string) {
     const today = service.clock.today()
     if (turnedAway.get(`${customer_id} ${mobile}`) !== today)
-      for (const { staff_id } of people.colleagues(customer_id))
-        if (people.may(staff_id, 'entry_employee'))
+      for (const { staff_id, opened } of people.colleagues(customer_id))
+        if (opened && people.may(staff_id, 'entry_employee'))
           notices.notDone(staff_id, `${real_name.slice(0, 20)}（${mobile}）未能提交入职登记`, why)
     turnedAway.set(`${customer_id} ${mobile}`, today)
     return say('请联系人事部门', null, 422)
