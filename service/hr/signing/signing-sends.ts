@@ -148,7 +148,8 @@ export function signingSends(
     function known(one: Line) {
       const found = anybody(one)
       // Who comes back is new until he does.
-      return found && hasLeft(found) && candidates.awaited(me, one.mobile) ? undefined : found
+      const isAwaited = () => candidates.awaited(me, one.mobile)?.real_name === one.real_name
+      return found && hasLeft(found) && isAwaited() ? undefined : found
     }
     return {
       isUnknown: (one: Line) => one.real_name !== '' && isMobile(one.mobile) && !known(one),

@@ -474,19 +474,21 @@ it('sends what stands under each title to whom the row was made for, whatever ha
   const { house, me, esign, template, dates } = open()
   const { template_id, keys } = await template('固定期限劳动合同')
   const staff_ids = [3, 4, 26].map((ending) => house.as(ending).staff_id)
+  house.people.changeStaff(staff_ids[1]!, { company_mobile: '13911114444' })
   const { data } = await me.post('desktop/excel.Excel/exportEsignUploadTemplate', { keys, staff_ids })
   const made = house.files.find((data as { url: string }).url)!
   const bytes = readFileSync(`${house.files.folder}/${house.files.nameOnDisk(made.key)}`)
   const lines = await readLines({ ...made, bytes })
 
-  // She has another number by now, he has left, one comes back, and somebody is still to come.
+  // She has another number by now, he has left and passed his on, one comes back, and somebody is still to come.
   house.people.changeStaff(staff_ids[0]!, { company_mobile: '13911112222' })
   house.people.leave(staff_ids[1]!)
   const offer = { real_name: '江晚晴', mobile: '13911113333', expect_entry_date: '2026-04-01', sex: 2 }
   const { depart_id } = house.people.staff(me.staff_id)!
   house.people.leave(staff_ids[2]!)
   house.to('2026-03-12')
-  for (const one of [offer, { ...offer, real_name: '董晓燕', mobile: '13800000026' }])
+  const back = { ...offer, real_name: '董晓燕', mobile: '13800000026' }
+  for (const one of [offer, back, { ...offer, real_name: '李娜', mobile: '13911114444' }])
     expect(await me.post('desktop/hr.StaffEmployee/add', { ...one, depart_id })).toMatchObject({ code: 200 })
   const newcomer = lines[2]!.map((cell, at) => [offer.real_name, offer.mobile][at] ?? cell)
 
