@@ -107,3 +107,43 @@ it('tells whoever looks at a request what is decided and said about it', async (
     expect(heard(reader).flat(), call).toContain(own)
   }
 })
+
+it('tells personnel when what it has granted is to be taken back, and when a contract is renewed', async () => {
+  const [reader, applicant, leader] = [house.as(personnel), house.as(employee), house.as(head)]
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const done = async (who: TestPerson, path: string, form: object) => {
+    const reply = await who.post(path, form)
+    expect(reply).toMatchObject({ code: 200 })
+    return reply.data as { staff_approval_id: number }
+  }
+  const resigns = {
+    applicant: applicant.staff_id,
+    expect_dimission_date: '2026-04-30',
+    dimission_reason: 241,
+  }
+  const { depart_id } = house.people.staff(applicant.staff_id)!
+  const comes = {
+    applicant_name: '叶知秋',
+    mobile: '13900000001',
+    sex: 2,
+    depart_id,
+    entry_date: '2026-03-20',
+  }
+  for (const [name, form, lists] of [
+    ['sendDimissionApproval', resigns, ['hr.StaffDimission/waitList', 'hr.StaffDimission/dimissionList']],
+    ['sendEmployeeApproval', comes, ['hr.StaffEmployee/list']],
+  ] as const) {
+    const asked = await done(applicant, call(name), form)
+    await done(leader, call('approvalAction'), { ...asked, type: 1 })
+    for (const list of lists) {
+      const { sources } = await reader.get(`desktop/${list}`)
+      expect(sources!.of, list).toContainEqual(expect.stringContaining(`/approvals/${applicant.staff_id}`))
+    }
+    heard(reader)
+    await done(applicant, call('revoke'), { ...asked, remarks: '情况有变' })
+    expect(heard(reader).flat()).toContain(`approvals/${applicant.staff_id}`)
+  }
+
+  const { sources } = await reader.post('desktop/hr.Staff/list')
+  expect(sources!.of).toContain('1001/contracts')
+})

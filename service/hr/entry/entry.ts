@@ -1,4 +1,5 @@
 import { type Member, refuse, say, type Tell } from '../../frame.ts'
+import { APPROVALS } from '../../approval/approvals.ts'
 import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import { consentFields } from '../../approval/requests/request.ts'
 import { choiceTitle } from '../../ground/dictionaries.ts'
@@ -77,6 +78,7 @@ export function entry(
     const { depart_id, post_id, hired, employee_type, register_status } = candidate
     const { real_name, mobile, mailbox } = candidates.asKnown(me, candidate)
     const approval = candidates.approvalOf(candidate)
+    if (approval) service.news.read(me.customer_id, APPROVALS, approval.promoter)
     const { staff_approval_id = 0, approval_status } = approval ?? {}
     const state = { pending: '待入职', hired: '已入职', 'given up': '放弃入职' }[candidate.state]
     const post = people.posts(me.customer_id).find((known) => known.post_id === post_id)

@@ -1,4 +1,5 @@
 import { array, type InferOutput, nullish, object, type ObjectSchema } from 'valibot'
+import { APPROVALS } from '../../approval/approvals.ts'
 import { APPROVAL_STATUS_NAMES, ApprovalStatus } from '../../approval/codes.ts'
 import type { Member } from '../../frame.ts'
 import { choiceTitle, withReasons } from '../../ground/dictionaries.ts'
@@ -122,6 +123,7 @@ export function openResignationRecords(
     const { staff_approval_id, state, staff_id, dimission_reason } = one
     const employee = employees.files.all(me, { staff_id })[0]
     const approval = approvals.store.get(staff_approval_id)
+    if (approval) service.news.read(me.customer_id, APPROVALS, approval.promoter)
     const until = state === 'left' ? one.dimission_time : today()
     const isRefused = state === 'dropped' && approval?.approval_status === ApprovalStatus.refused
     return {

@@ -63,8 +63,9 @@ export function rosterCounts({ service }: House) {
       .all({ customer_id, today: clock.today() })
 
   /** How many contracts end without another after them. */
-  const expiring = (customer_id: number, from: string, to: string) =>
-    db
+  function expiring(customer_id: number, from: string, to: string) {
+    news.read(customer_id, 'contracts')
+    return db
       .prepare<[object], number>(
         `SELECT count(*) FROM contracts c JOIN staff s USING (staff_id)
          WHERE c.customer_id = @customer_id AND c.end_date BETWEEN @from AND @to AND c.is_present > 0
@@ -72,6 +73,7 @@ export function rosterCounts({ service }: House) {
       )
       .pluck()
       .get({ customer_id, from, to })!
+  }
 
   /** How many are to leave, also where others have still to agree to it. */
   function departing(customer_id: number, from: string, to: string) {
