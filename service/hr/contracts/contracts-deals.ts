@@ -145,13 +145,10 @@ export function contractDeals(
   )
   const changeType = toContracts<{ contract_type: number }>('change contract types', (me, one, wanted) => {
     const { staff_contract_id, staff_id, contract_no, real_name } = one
-    const endless = { contract_period: 0, end_date: '' }
-    // Whoever made it endless by mistake finds its end again.
-    const known = one.end_date ? one : (one.former_term ?? endless)
-    const { contract_period, end_date } = isOpenEnded(wanted.contract_type) ? endless : known
-    if (!isOpenEnded(wanted.contract_type) && !(end_date > one.start_date))
+    if (!isOpenEnded(wanted.contract_type) && !one.end_date && !contracts.formerTerm(one))
       refuse(`${real_name}的合同${contract_no}没有结束日期，请编辑该合同，填写类型和结束日期`)
-    contracts.change(me, { staff_contract_id, ...wanted, contract_period, end_date })
+    const endless = isOpenEnded(wanted.contract_type) && { contract_period: 0, end_date: '' }
+    contracts.change(me, { staff_contract_id, ...wanted, ...endless })
     employees.log.note(me, staff_id, `调整了合同${contract_no}的类型`)
   })
   post(

@@ -454,11 +454,12 @@ it('lets a contract go on that was ended by mistake, and asks for the end that a
   // It was a mistake.
   expect((await retype(101)).code).toBe(200)
   expect(await all()).toMatchObject([{ contract_type: 101, contract_period, end_date, contract_status: 122 }])
-  const forGood = { contract_type: 102, contract_period: 0, start_date: '2026-03-01' }
-  await edit({ ...forGood, end_date: '' })
-  expect((await retype(104)).code).toBe(200)
+  const forGood = { contract_type: 102, contract_period: 0, end_date: '' }
+  await edit(forGood)
+  await edit({ contract_type: 104 })
+  expect(await all()).toMatchObject([{ contract_type: 104, contract_period, end_date }])
   await post('batchDeleteContract', { staff_contract_id })
-  const [other] = [await recordsOf(opened, 26).enter(forGood)]
+  const [other] = [await recordsOf(opened, 26).enter({ ...forGood, start_date: '2026-03-01' })]
   const fixed = { staff_contract_id: other.staff_contract_id, contract_type: 101 }
   expect((await post('batchChangeContractType', fixed)).msg).toContain('没有结束日期')
   expect(await all()).toMatchObject([{ contract_type: 102 }])

@@ -348,10 +348,13 @@ export function openContracts(house: House, employees: Employees) {
     const after = { ...before, ...changes }
     const { end_date, contract_period } = before
     const isEndless = end_date && !after.end_date && isOpenEnded(after.contract_type)
+    // Whoever had made it endless by mistake finds its term again.
+    const isBack = !isOpenEnded(after.contract_type) && !after.end_date && !after.contract_period
     store.change(me, {
       ...(before.contract_dimission_date && resumed && ON_AGAIN),
       ...changes,
       end_date: after.end_date || endByTerm(after),
+      ...(isBack && isOpenEnded(before.contract_type) && formerTerm(after)),
       ...(isEndless && { former_term: { end_date, contract_period } }),
       ...(changes.contract_status && { is_held: isHeld({ ...before, ...changes }) }),
     })
@@ -366,6 +369,10 @@ export function openContracts(house: House, employees: Employees) {
       settle({ customer_id: me.customer_id, staff_id })
     }
   }
+
+  /** Until when one without an end was to hold before, unless it begins later by now. */
+  const formerTerm = ({ former_term: term, start_date }: Contract) =>
+    term && term.end_date > start_date ? term : undefined
 
   const whole = object(store.fields)
   service.steps('contracts', [
@@ -493,6 +500,7 @@ export function openContracts(house: House, employees: Employees) {
     settle,
     mind,
     minders,
+    formerTerm,
     /** Those of an employee, the newest first, as his file shows them. */
     of: (me: Reader, staff_id: number) => store.all(me, { staff_id }).map(named(me)),
     named,
