@@ -68,46 +68,6 @@ it('tells at midnight those whose window counts days from now', async () => {
   }
 })
 
-it('tells of names, places and departments without saying whose to those who need no right', async () => {
-  const [reader, personnelOfficer] = [house.as(employee), house.as(personnel)]
-  await reader.get('desktop/staff.Company/PhoneBook')
-  await personnelOfficer.post('desktop/hr.Staff/list')
-  heard(personnelOfficer)
-  heard(reader)
-  const { staff_id, staff_account_id } = house.as(head)
-  house.people.changeAccount(staff_account_id, { real_name: '王小明' })
-  expect([heard(reader), heard(personnelOfficer)]).toEqual([[['people']], [[`people/${staff_id}`]]])
-  // So does who talks with him.
-  const colleague = house.as(boss)
-  // The first of the day greets them all.
-  for (const one of [reader, colleague]) await one.get('desktop/mit.chat/sessions')
-  heard(colleague)
-  house.people.changeAccount(staff_account_id, { real_name: '王大明' })
-  expect(heard(colleague)).toEqual([[`people/${staff_id}`]])
-  heard(reader)
-  // What nobody sees of him is nobody's business.
-  house.people.changeAccount(staff_account_id, { online_state: 2, password: 'x' })
-  expect(heard(reader)).toEqual([])
-})
-
-it('tells whoever looks at a request what is decided and said about it', async () => {
-  const [reader, applicant] = [house.as(personnel), house.as(employee)]
-  const leave = { applicant: applicant.staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 }
-  const sent = await applicant.post('desktop/approval.StaffApproval/sendDimissionApproval', leave)
-  await reader.get('desktop/hr.StaffApproval/details', sent.data as object)
-  heard(reader)
-  const decided = { ...(sent.data as object), type: 1 }
-  const [own, comment] = [`approvals/${applicant.staff_id}`, { ...decided, content: '一路顺风' }]
-  const files = { filelist: '[]', file_new_list: '[]' }
-  for (const [call, input] of Object.entries({
-    approvalAction: decided,
-    Discuss: { ...comment, ...files },
-  })) {
-    await house.as(head).post(`desktop/approval.StaffApproval/${call}`, input)
-    expect(heard(reader).flat(), call).toContain(own)
-  }
-})
-
 it('tells personnel when what it has granted is to be taken back, and when a contract is renewed', async () => {
   const [reader, applicant, leader] = [house.as(personnel), house.as(employee), house.as(head)]
   const call = (name: string) => `desktop/approval.StaffApproval/${name}`
@@ -146,4 +106,44 @@ it('tells personnel when what it has granted is to be taken back, and when a con
 
   const { sources } = await reader.post('desktop/hr.Staff/list')
   expect(sources!.of).toContain('1001/contracts')
+})
+
+it('tells of names, places and departments without saying whose to those who need no right', async () => {
+  const [reader, personnelOfficer] = [house.as(employee), house.as(personnel)]
+  await reader.get('desktop/staff.Company/PhoneBook')
+  await personnelOfficer.post('desktop/hr.Staff/list')
+  heard(personnelOfficer)
+  heard(reader)
+  const { staff_id, staff_account_id } = house.as(head)
+  house.people.changeAccount(staff_account_id, { real_name: '王小明' })
+  expect([heard(reader), heard(personnelOfficer)]).toEqual([[['people']], [[`people/${staff_id}`]]])
+  // So does who talks with him.
+  const colleague = house.as(boss)
+  // The first of the day greets them all.
+  for (const one of [reader, colleague]) await one.get('desktop/mit.chat/sessions')
+  heard(colleague)
+  house.people.changeAccount(staff_account_id, { real_name: '王大明' })
+  expect(heard(colleague)).toEqual([[`people/${staff_id}`]])
+  heard(reader)
+  // What nobody sees of him is nobody's business.
+  house.people.changeAccount(staff_account_id, { online_state: 2, password: 'x' })
+  expect(heard(reader)).toEqual([])
+})
+
+it('tells whoever looks at a request what is decided and said about it', async () => {
+  const [reader, applicant] = [house.as(personnel), house.as(employee)]
+  const leave = { applicant: applicant.staff_id, expect_dimission_date: '2026-04-30', dimission_reason: 241 }
+  const sent = await applicant.post('desktop/approval.StaffApproval/sendDimissionApproval', leave)
+  await reader.get('desktop/hr.StaffApproval/details', sent.data as object)
+  heard(reader)
+  const decided = { ...(sent.data as object), type: 1 }
+  const [own, comment] = [`approvals/${applicant.staff_id}`, { ...decided, content: '一路顺风' }]
+  const files = { filelist: '[]', file_new_list: '[]' }
+  for (const [call, input] of Object.entries({
+    approvalAction: decided,
+    Discuss: { ...comment, ...files },
+  })) {
+    await house.as(head).post(`desktop/approval.StaffApproval/${call}`, input)
+    expect(heard(reader).flat(), call).toContain(own)
+  }
 })
