@@ -333,7 +333,9 @@ it('leaves somebody where he was moved last when an earlier move is only granted
     await move(TRANSFER, '2026-04-01', { change_department: elsewhere })
     to('2026-04-06')
     if (isLate) await move(TRANSFER, '2026-03-27', { change_department: there })
-    else for (const leader of [25, 2]) await decide(leader, id)
+    // Whoever leads him by then decides, and who takes him in.
+    const leaders = people.headsFrom(elsewhere).map(({ mobile }) => Number(mobile.slice(-2)))
+    if (!isLate) for (const leader of [25, ...leaders, 2]) await decide(leader, id)
     const on = (day: string) => house.standings.on(about(), day)?.depart_id
     expect(['2026-03-31', '2026-04-05'].map(on)).toEqual([there, elsewhere])
     expect(about().depart_id).toBe(isLate ? there : elsewhere)
