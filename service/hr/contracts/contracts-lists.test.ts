@@ -804,6 +804,8 @@ it('has those mind contracts again who do so no more only for a while, whoever d
 
   await done('hr.StaffDimission/handleDimission', { ...leaves, ...day })
   expect(told()).toEqual([0, 0, all])
+  await done('hr.Workbenches/resignTransfer', rights)
+  expect(told()).toEqual([0, all, 0])
   await stays()
   expect(told()).toEqual([all, 0, 0])
   await done('hr.StaffDimission/handleDimission', { ...leaves, ...day, expect_dimission_date: '2026-03-12' })

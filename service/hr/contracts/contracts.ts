@@ -211,20 +211,21 @@ export function openContracts(house: House, employees: Employees) {
   const minders = (customer_id: number) => people.minders(customer_id).filter(canMind)
   /** Somebody else minds those that he did, until he can again; unless a third one was chosen since. */
   people.changes((staff, before) => {
-    if (canMind(staff) === canMind(before)) return
-    const { staff_id: him } = staff
-    const next = departures.minderAfter(staff)
-    if (canMind(staff))
-      for (const [staff_contract_id, those] of mindedBefore(staff)) {
-        const minded_before = those.slice(0, those.indexOf(him))
-        store.change(staff, { staff_contract_id, server_user_id: him, minded_before })
-      }
-    else if (next)
-      for (const one of store.all(staff, { server_user_id: him, is_present: PRESENT })) {
-        const minded_before = [...one.minded_before!, him]
-        const { staff_contract_id } = one
-        store.change(staff, { staff_contract_id, server_user_id: next.staff_id, minded_before })
-      }
+    const { staff_id: him, staff_status, role } = staff
+    const isBack = canMind(staff)
+    // Who has left may hand on his rights only then.
+    const isLate = staff_status === LEFT && role !== before.role
+    if (isBack === canMind(before) && !isLate) return
+    const server_user_id = isBack ? him : departures.minderAfter(staff)?.staff_id
+    if (!server_user_id) return
+    for (const [staff_contract_id, those] of mindedBefore(staff)) {
+      const minded_before = isBack ? those.slice(0, those.indexOf(him)) : those
+      if (isBack || those.at(-1) === him)
+        store.change(staff, { staff_contract_id, server_user_id, minded_before })
+    }
+    const his = isBack ? [] : store.all(staff, { server_user_id: him, is_present: PRESENT })
+    for (const { staff_contract_id, minded_before: those } of his)
+      store.change(staff, { staff_contract_id, server_user_id, minded_before: [...those!, him] })
     remindAll(staff)
   })
   // Who begins anew begins without them.
