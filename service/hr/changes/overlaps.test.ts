@@ -388,15 +388,20 @@ it('has who left as he was on his last day, whatever came since, and as he would
   const before = [home, post_id, PROBATION, 1]
   expect(await places()).toEqual(before)
   // He has left later, or earlier, than was said.
-  const correct = async (dimission_time: string) => {
+  const correct = async (change: object, method = 2) => {
     const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
-    await company.done('Staff/modify', { ...(data as { info: object }).info, method: 2, dimission_time })
+    await company.done('Staff/modify', { ...(data as { info: object }).info, method, ...change })
     return places()
   }
-  expect(await correct('2026-04-02')).toEqual([there, 0, REGULAR, 0])
-  expect(await correct('2026-03-27')).toEqual(before)
+  expect(await correct({ dimission_time: '2026-04-02' })).toEqual([there, 0, REGULAR, 0])
+  expect(await correct({ dimission_time: '2026-03-27' })).toEqual(before)
   await company.comeBack()
   expect(about()).toMatchObject({ depart_id: there, post_id: 0, staff_status: REGULAR })
+  // Where he worked may be put right before.
+  await resign({ expect_dimission_date: '2026-03-27' })
+  const { depart_id } = people.staff(house.as(22).staff_id)!
+  expect((await correct({ depart_id }, 1))[0]).toBe(depart_id)
+  expect((await correct({ dimission_time: '2026-03-26' }))[0]).toBe(depart_id)
 })
 
 it('has who left while he was lent out in his own department at once, and there again if he stays', async () => {

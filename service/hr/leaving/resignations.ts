@@ -281,16 +281,21 @@ export function openResignations(
   }
 
   employees.departureCorrected((me, staff_id) => {
-    const { dimission_time: day, dimission_reason } = employees.one(me, staff_id)
+    const file = employees.one(me, staff_id)
+    const { dimission_time: day, dimission_reason } = file
     const [one] = store.all(me, { staff_id, state: 'left', is_latest: 1 })
     if (!one) return
     const { staff_dimission_id, dimission_time: before } = one
     const stayed_until = one.stayed_until === before ? day : one.stayed_until
     store.change(me, { staff_dimission_id, ...movedTo(one, day), stayed_until, dimission_reason })
     if (day === before) return
+    const whose = { ...me, staff_id }
+    const isPlaceCorrected = changedIn(only(standings.lasting(whose, before), PLACE), file).length > 0
     goesOn(me, staff_dimission_id, day)
-    leavesFrom({ ...me, staff_id }, staff_dimission_id, day)
-    placeAsKnown(people.staff(staff_id)!)
+    if (!isPlaceCorrected) {
+      leavesFrom(whose, staff_dimission_id, day)
+      placeAsKnown(people.staff(staff_id)!)
+    }
     for (const { staff_contract_id, contract_dimission_date } of contracts.of(me, staff_id))
       if (contract_dimission_date === before)
         contracts.change(me, { staff_contract_id, contract_dimission_date: day })
