@@ -397,9 +397,11 @@ it('has who left as he was on his last day, whatever came since, and as he would
   expect(await correct({ dimission_time: '2026-03-27' })).toEqual(before)
   await company.comeBack()
   expect(about()).toMatchObject({ depart_id: there, post_id: 0, staff_status: REGULAR })
-  // Where he worked may be put right before.
+  // Where he worked may be put right before, and after.
+  const { depart_id, post_id: other } = people.staff(house.as(22).staff_id)!
+  await correct({ post_id: other }, 1)
   await resign({ expect_dimission_date: '2026-03-27' })
-  const { depart_id } = people.staff(house.as(22).staff_id)!
+  expect(await places()).toEqual([home, other, PROBATION, 1])
   expect((await correct({ depart_id }, 1))[0]).toBe(depart_id)
   expect((await correct({ dimission_time: '2026-03-26' }))[0]).toBe(depart_id)
 })

@@ -1,5 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import { dictionary } from '../../ground/dictionaries.ts'
+import { standing } from '../../ground/dated-changes.ts'
 import { changedIn, only } from '../../ground/fields.ts'
 import { records } from '../../ground/records.ts'
 import type { House } from '../../house.ts'
@@ -251,10 +252,12 @@ export function openResignations(
     endContracts(me, id)
     contracts.settle({ ...me, staff_id }, true)
   }
-  /** He goes from where he worked for good on that day, whatever has changed since then. */
+  /** He goes from where he worked for good on that day, whatever has changed since then but what was put right today. */
   function leavesFrom(whose: Reader, id: number, day: string) {
-    const place = only(standings.lasting(whose, day), PLACE)
     const from = standings.presentDay(whose)
+    const isPutRight = (one: { from: string; cause: number }) => !one.cause && one.from === from
+    const now = standing(standings.of(whose).filter(isPutRight), from)
+    const place = only({ ...standings.lasting(whose, day), ...now }, PLACE)
     if (changedIn(place, { ...place, ...standings.known(whose, from) }).length)
       standings.write(
         people.staff(whose.staff_id)!,
