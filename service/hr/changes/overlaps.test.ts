@@ -397,11 +397,13 @@ it('has who left as he was on his last day, whatever came since, and as he would
   expect(await correct({ dimission_time: '2026-03-27' })).toEqual(before)
   await company.comeBack()
   expect(about()).toMatchObject({ depart_id: there, post_id: 0, staff_status: REGULAR })
-  // Where he worked may be put right before, and after.
+  // His record may be put right before, and after.
   const { depart_id, post_id: other } = people.staff(house.as(22).staff_id)!
   await correct({ post_id: other }, 1)
+  await correct({ employee_status: PROBATION })
+  await correct({ employee_status: REGULAR })
   await resign({ expect_dimission_date: '2026-03-27' })
-  expect(await places()).toEqual([home, other, PROBATION, 1])
+  expect(await places()).toEqual([home, other, REGULAR, 0])
   expect((await correct({ depart_id }, 1))[0]).toBe(depart_id)
   expect((await correct({ dimission_time: '2026-03-26' }))[0]).toBe(depart_id)
 })

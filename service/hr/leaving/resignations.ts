@@ -241,7 +241,7 @@ export function openResignations(
       staff_dimission_id: id,
       state: 'left',
       dimission_time: day,
-      ...statusUntil(staff_id, day),
+      ...statusUntil(staff_id, 'is_regular' in putRight({ ...me, staff_id }) ? today() : day),
       // Nobody has agreed to the heir of a request that was still to be decided.
       ...(isAsked && { inherit_staff_id: 0 }),
     })
@@ -252,12 +252,16 @@ export function openResignations(
     endContracts(me, id)
     contracts.settle({ ...me, staff_id }, true)
   }
-  /** He goes from where he worked for good on that day, whatever has changed since then but what was put right today. */
+  /** Who enters a last day late may put his record right before, and that stays. */
+  function putRight(whose: Reader) {
+    const from = standings.presentDay(whose)
+    const byHand = standings.of(whose).filter((one) => !one.cause && one.from === from)
+    return standing(byHand, from)
+  }
+  /** He goes from where he worked for good on that day, whatever has changed since then. */
   function leavesFrom(whose: Reader, id: number, day: string) {
     const from = standings.presentDay(whose)
-    const isPutRight = (one: { from: string; cause: number }) => !one.cause && one.from === from
-    const now = standing(standings.of(whose).filter(isPutRight), from)
-    const place = only({ ...standings.lasting(whose, day), ...now }, PLACE)
+    const place = only({ ...standings.lasting(whose, day), ...putRight(whose) }, PLACE)
     if (changedIn(place, { ...place, ...standings.known(whose, from) }).length)
       standings.write(
         people.staff(whose.staff_id)!,
