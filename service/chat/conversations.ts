@@ -115,6 +115,8 @@ export class Conversations {
         group_id INTEGER NOT NULL REFERENCES chat_groups, chat_id INTEGER NOT NULL REFERENCES chat_members,
         from_seq INTEGER NOT NULL, until_seq INTEGER NOT NULL, PRIMARY KEY (group_id, chat_id, from_seq)) WITHOUT ROWID;
       ALTER TABLE chat_members ADD COLUMN unread_from INTEGER NOT NULL DEFAULT 0`,
+      // A head who works elsewhere owned a group that he wasn't in.
+      'UPDATE chat_groups SET settled = 0 WHERE depart_id <> 0',
     ])
     countFrom(service.db, 'chat_groups', 'groups')
     countFrom(service.db, 'chat_members', 'chats')
@@ -319,7 +321,9 @@ export class Conversations {
         group_type === ChatGroupType.company
           ? this.#people.colleagues(customer_id)
           : this.#people.membersOf(depart_id, { deep: true })
-      const there = new Set(staff.map((one) => one.staff_account_id))
+      // Who leads it belongs to it, also if he works elsewhere.
+      const head = this.#people.headOf(depart_id)
+      const there = new Set([...staff, ...(head ? [head] : [])].map((one) => one.staff_account_id))
       const former = new Set(
         this.#service.db
           .prepare<[number], number>(
@@ -337,7 +341,6 @@ export class Conversations {
       this.leave(group_id, gone)
       this.join(group_id, come)
       // Without a head the owner stays; once he is gone, it is who has been there longest.
-      const head = this.#people.headOf(depart_id)?.staff_account_id
       const longest = this.members(group_id, 1)[0]?.uid ?? null
       const owner = this.#service.db
         .prepare<[object], number>(
@@ -348,7 +351,7 @@ export class Conversations {
            WHERE group_id = @group_id RETURNING owner`,
         )
         .pluck()
-        .get({ group_id, head: head ?? null, longest })!
+        .get({ group_id, head: head?.staff_account_id ?? null, longest })!
       const owners = owner === group.owner ? [] : [owner, group.owner].filter((uid) => known.has(uid))
       return [group_id, [...new Set([...gone, ...come, ...owners])]]
     })

@@ -226,6 +226,23 @@ it('keeps company and department groups in step with the staff', async () => {
   expect(actions(chen)).not.toContain('chat_msg')
 })
 
+it('has whoever leads a department in its group, also from elsewhere, as long as he does', async () => {
+  const { people, departures } = house
+  const [heir, { staff_id: leaver }] = [house.as(17), lin]
+  const group = async (who: TestPerson) => (await sessions(who)).find((one) => one.name === '研发中心')
+  const { group_id } = (await group(lin)) as { group_id: number }
+  const invite = (who: TestPerson, guest: TestPerson) =>
+    change(who, 'addGroupMember', { group_id, uids: ids(guest) })
+  departures.heirs = ({ staff_id }) => (staff_id === leaver ? { department_head: heir.staff_id } : {})
+  people.leave(leaver)
+  expect(await setting(heir, group_id)).toMatchObject({ admin_uid: heir.staff_account_id, users: 9 })
+  expect((await invite(heir, house.as(5))).code).toBe(200)
+  people.changeStaff(leaver, { staff_status: 53 })
+  departures.takeBack(people.staff(leaver)!, '2026-03-11')
+  expect(await setting(lin, group_id)).toMatchObject({ admin_uid: lin.staff_account_id, users: 10 })
+  expect((await invite(heir, house.as(28))).code).toBe(422)
+})
+
 it('shares the card of a group once with each target', async () => {
   const group_id = await create()
   const { data } = await chen.get('desktop/mit.chat_user/get_colleague_group_id', {
