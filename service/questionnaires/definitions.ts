@@ -5,7 +5,7 @@ import { type Audience, audienceOf, isMeant } from '../ground/audience.ts'
 import type { House } from '../house.ts'
 import { json, num, orDate, orMade, orNum, orText } from '../input.ts'
 import { countApart } from '../numbers.ts'
-import { LEFT, type Staff } from '../people/directory.ts'
+import type { Staff } from '../people/directory.ts'
 import { offersChoices, QuestionnaireStatus, Range } from './kinds.ts'
 
 export const basics = { title: orText(), describe: orText(), banner: orText() }
@@ -66,7 +66,7 @@ type GivenProblem = InferOutput<typeof problems>[number]
 export interface StoredQuestionnaire extends QuestionnaireBasics, QuestionnairePublishSettings {
   questionnaire_list_id: number
   customer_id: number
-  /** Who made it or, once he has left, who looks after it in his place. */
+  /** Who made it or, once he has left or lost his rights, who looks after it in his place. */
   promoter_id: number
   status: number
   /** What the link carries instead of a number that could be guessed. */
@@ -174,9 +174,12 @@ export class Questionnaires {
   #read(row: Row): StoredQuestionnaire {
     const { people, departures } = this.#house
     const maker = people.staff(row.promoter_id)
+    const mayMind = (one: Staff | undefined) =>
+      one && this.mayCreate(one) && !people.hasCancelled(one.staff_account_id)
     const heir =
-      maker?.staff_status === LEFT &&
-      (departures.heirOf('manage_power', maker) ?? people.minders(row.customer_id)[0])
+      maker &&
+      !mayMind(maker) &&
+      [departures.heirOf('manage_power', maker), ...people.minders(row.customer_id)].find(mayMind)
     return { ...read(row), ...(heir && { promoter_id: heir.staff_id }) }
   }
 

@@ -486,3 +486,19 @@ it('is looked after by somebody else once its maker has left, under the title th
   expect(data[0]).toMatchObject({ questionnaire_list_id: id, promoter_id: next.staff_id })
   await ask(next, 'Delete', { questionnaire_list_id: id })
 })
+
+it('is looked after by who may as long as its maker may not, or has cancelled his account', async () => {
+  const { house, maker, ask, make } = open()
+  const { people } = house
+  const { id } = await make()
+  const mine = async (who: TestPerson) =>
+    (await ask<{ data: Row[] }>(who, 'MyCreateList')).data.some((one) => one.questionnaire_list_id === id)
+  const [next, last] = [house.as(31), house.as(32)]
+  people.changeStaff(maker.staff_id, { role: 'staff' })
+  expect([await mine(next), await mine(last)]).toEqual([true, false])
+  await next.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: '13800000031' })
+  expect((await next.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
+  expect(await mine(last)).toBe(true)
+  people.changeStaff(maker.staff_id, { role: 'personnel' })
+  expect([await mine(maker), await mine(last)]).toEqual([true, false])
+})
