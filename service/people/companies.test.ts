@@ -131,7 +131,11 @@ it('asks the personnel department about people from outside', async () => {
     data: { new_token_data: { customer: { customer_id: 1001 }, staff: { real_name: '顾南星' } } },
   })
   const book = await personnel.get('desktop/staff.Company/PhoneBook')
-  expect(book.data).toMatchObject({ not_in_department_staff_phone_nook: [{ real_name: '顾南星' }] })
+  // Who is in no department yet counts as well.
+  expect(book.data).toMatchObject({
+    department: [{ statistics: house.people.colleagues(1001).length }],
+    not_in_department_staff_phone_nook: [{ real_name: '顾南星' }],
+  })
 })
 
 it('lets in who has never been here, and takes him on under the name that he gives', async () => {

@@ -35,6 +35,7 @@ export function phoneBook(people: People, customer_id: number, wanted: (staff: S
       PhoneBook: [],
     })
 
+  const [company] = entries.values()
   for (const staff of people.colleagues(customer_id)) {
     if (!wanted(staff)) continue
     const department = byId.get(staff.depart_id)
@@ -43,7 +44,9 @@ export function phoneBook(people: People, customer_id: number, wanted: (staff: S
     ;(home?.PhoneBook ?? outside).push(
       Object.assign(entry, away.get(staff.staff_id), lent.get(staff.staff_id)),
     )
-    if (home) home.statistics++
+    // Who is in no department yet works in the company all the same.
+    const counted = home ?? company
+    if (counted) counted.statistics++
   }
 
   // Children stand after their parents, so going backwards adds up whole branches.
