@@ -3,7 +3,7 @@ import { paging, selectPage } from '../ground/pages.ts'
 import { personName } from '../ground/person-name.ts'
 import type { House } from '../house.ts'
 import { num, orNum, orText, text } from '../input.ts'
-import type { Approvals } from './approvals.ts'
+import { type Approvals, APPROVALS } from './approvals.ts'
 import { ApprovalStatus, ApprovalType, PlaceStatus, APPROVAL_STATUS_NAMES } from './codes.ts'
 import { monthCount } from './month.ts'
 import { type FilledLine, question } from './store.ts'
@@ -124,6 +124,8 @@ export function approvalLists(house: House, approvals: Approvals) {
       values,
       query,
     )
+    for (const promoter of new Set([me.staff_id, ...found.data.map((row) => row.promoter)]))
+      service.news.read(me.customer_id, APPROVALS, promoter)
     return { ...found, data: found.data.map((row) => present(me, row)) }
   }
 

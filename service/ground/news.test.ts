@@ -147,3 +147,22 @@ it('tells whoever looks at a request what is decided and said about it', async (
     expect(heard(reader).flat(), call).toContain(own)
   }
 })
+
+it('tells who has his requests on a list what becomes of them, and those who decide as well', async () => {
+  const [applicant, leader, other] = [house.as(employee), house.as(head), house.as(personnel)]
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  await applicant.get(call('myInitiateApproval'), { type: 0 })
+  heard(applicant)
+  const { data } = await applicant.post(call('sendOutApproval'), trip)
+  const own = `approvals/${applicant.staff_id}`
+  expect(heard(applicant)).toEqual([[own]])
+  await leader.get(call('myApproval'), { type: 1 })
+  const { staff_approval_id } = data as { staff_approval_id: number }
+  const place = house.approvals.turnOf(leader, house.approvals.store.get(staff_approval_id)!)!
+  const hand = { ...place, new_staff_id: other.staff_id, change_remarks: '我在出差' }
+  expect((await leader.post(call('transmitApprover'), hand)).code).toBe(200)
+  expect([heard(applicant), heard(leader), heard(other)]).toEqual([[[own]], [[own]], []])
+  await house.signIn(employee, 'phone').post(call('revoke'), { staff_approval_id })
+  expect(heard(applicant)).toEqual([[own]])
+})
