@@ -133,6 +133,13 @@ export class Approvals {
       return refuse(`${who}不在本企业，请重新选择`)
     })
   }
+  /** The same for those who are to decide: who has cancelled his account couldn't. */
+  #deciders = (me: Viewer, staff_ids: number[]) =>
+    this.#colleagues(me, staff_ids).map((one) =>
+      this.#house.people.hasCancelled(one.staff_account_id)
+        ? refuse(`${one.real_name}已注销账号，请重新选择`)
+        : one,
+    )
 
   planFor = (me: Member, type: ApprovalType, condition = {}, template_id = 0) => {
     const kind = this.kinds.find(me.customer_id, type, template_id) ?? refuse('该审批不存在')
@@ -211,8 +218,8 @@ export class Approvals {
     const plan = complete(
       set,
       steps
-        ? { steps: steps.map((ids) => this.#colleagues(applicant, ids)) }
-        : { all: this.#colleagues(applicant, chosen) },
+        ? { steps: steps.map((ids) => this.#deciders(applicant, ids)) }
+        : { all: this.#deciders(applicant, chosen) },
       this.#colleagues(applicant, [...cc, ...informed]),
     )
     if (plan.steps.some((step) => step.people.some((one) => !one.staff_id))) refuse('请选择自选审批人')
@@ -349,7 +356,7 @@ export class Approvals {
     const place = this.turnOf(me, approval)
     if (place?.staff_approval_cc_by_id !== place_id) refuse('您不是当前审批人，无法转交')
     if (!new_staff_id) refuse('请选择转交对象！')
-    const heir = this.#colleagues(me, [new_staff_id])[0]!
+    const heir = this.#deciders(me, [new_staff_id])[0]!
     if (heir.staff_id === me.staff_id) refuse('不能转交给自己')
     if (heir.staff_id === approval.promoter) refuse('不能转交给发起人')
     if (!mayDecide(heir, approval)) refuse(`${heir.real_name}不能审批关于自己的申请`)

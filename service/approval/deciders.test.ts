@@ -226,6 +226,45 @@ it('goes past a head who has cancelled his account, until he has the client agai
   expect(await sent(APPLICANT, 'sendOutApproval', last)).toBe('冯建国')
 })
 
+it('refuses who has cancelled his account as an approver, and as who takes a request over', async () => {
+  const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+  const [mate, staff_id] = [house.as(MATE), idOf(MATE)]
+  const { data } = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
+  await mate.post('desktop/staff.MyInfo/SenSmsForUnAccount', { mobile: `138000000${MATE}` })
+  expect((await mate.post('desktop/staff.MyInfo/UnAccount', { code: '888888' })).code).toBe(200)
+  const gone = '董晓燕已注销账号，请重新选择'
+  const chosen = () => sent(APPLICANT, 'sendOutApproval', { ...trip, approved_by: String(staff_id) })
+  expect(await chosen()).toBe(gone)
+  const { staff_approval_id } = data as { staff_approval_id: number }
+  const place = house.approvals.turnOf(house.as(HEAD), house.approvals.store.get(staff_approval_id)!)!
+  const hand = { ...place, new_staff_id: staff_id, change_remarks: '你来定' }
+  expect((await house.as(HEAD).post(call('transmitApprover'), hand)).msg).toBe(gone)
+  await house.as(PERSONNEL).post('desktop/hr.Staff/openStaff', { staff_id })
+  expect(await chosen()).toBe('冯建国,董晓燕')
+})
+
+it.each(['has no client yet', 'is still to begin'])(
+  'leaves to the next leader what was for a head who has left, as long as his heir %s',
+  async (why) => {
+    const { people, departures } = house
+    const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }
+    const waiting = await house.as(APPLICANT).post(call('sendOutApproval'), trip)
+    const [leaver, heir, depart_id] = [idOf(HEAD), idOf(OTHER), departOf(HEAD)]
+    people.changeStaff(heir, why === 'is still to begin' ? { entry_date: '2026-04-01' } : { opened: 0 })
+    departures.heirs = ({ staff_id }) =>
+      staff_id === leaver ? { approval: heir, department_head: heir } : {}
+    people.leave(leaver)
+    expect(people.headOf(depart_id)).toMatchObject({ staff_id: heir })
+    const agreed = { ...(waiting.data as object), type: 1 }
+    expect((await house.as(OWNER).post(call('approvalAction'), agreed)).code).toBe(200)
+    expect(await sent(APPLICANT, 'sendOutApproval', trip)).toBe('周明远')
+    people.changeStaff(heir, { opened: 2 })
+    house.to('2026-04-01')
+    const later = { ...trip, start_time: '2026-04-07 09:00', end_time: '2026-04-07 18:00' }
+    expect(await sent(APPLICANT, 'sendOutApproval', later)).toBe('陈思雨')
+  },
+)
+
 it('leaves to the next leader up what waits for a head who is moved away, but not what he was chosen for', async () => {
   const { people } = house
   const trip = { start_time: '2026-03-16 09:00', end_time: '2026-03-16 18:00', remarks: '巡检' }

@@ -6,7 +6,7 @@ import { Origin, PlaceStatus, StepStatus } from './codes.ts'
 import { isOpen } from './flow.ts'
 import type { Approval, StoredPlace, StoredStep } from './store.ts'
 import { NOBODY } from './telling.ts'
-import { decidersAbout, decidersInto, mayDecide } from './ways.ts'
+import { canDecide, decidersAbout, decidersInto } from './ways.ts'
 
 /** A request that somebody has still to decide on, and his places in it. */
 interface OpenTo {
@@ -49,7 +49,7 @@ export class Succession {
   ) {
     const { people } = this.#house
     const parties = { promoter, staff_id }
-    if (heir && mayDecide(heir, parties)) return heir
+    if (heir && canDecide(people, heir, parties)) return heir
     const others = into
       ? decidersInto(people, people.department(into)!, parties)
       : decidersAbout(people, people.staff(staff_id)!, parties)

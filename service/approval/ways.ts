@@ -51,9 +51,9 @@ interface Parties {
 export const mayDecide = (one: Staff, { promoter, staff_id }: Parties) =>
   one.staff_id !== promoter && (one.staff_id !== staff_id || one.role === 'owner')
 
-/** Who has cancelled his account isn't asked: he couldn't answer. */
-const canDecide = (people: People, one: Staff, parties: Parties) =>
-  mayDecide(one, parties) && !people.hasCancelled(one.staff_account_id)
+/** Who has no client, or none any more, isn't asked, nor is who is still to begin: he couldn't answer. */
+export const canDecide = (people: People, one: Staff, parties: Parties) =>
+  mayDecide(one, parties) && people.canAnswer(one)
 
 /** These leaders, and at last the owner, as far as they may decide. */
 function upToOwner(people: People, leaders: Staff[], customer_id: number, parties: Parties): Staff[] {

@@ -554,6 +554,9 @@ export class People {
     this.cancels.tell(staff_account_id)
   }
   isCancelled = (staff_account_id: number) => this.account(staff_account_id)?.mobile === ''
+  /** Whether somebody who works in a company has begun there, and may use the client. */
+  canAnswer = ({ opened, entry_date, staff_account_id }: Staff) =>
+    opened > 0 && entry_date <= this.#clock.today() && !this.hasCancelled(staff_account_id)
 
   changeAccount(
     staff_account_id: number,
