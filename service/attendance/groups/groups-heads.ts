@@ -5,7 +5,7 @@ import type { GroupRules } from './groups-rules.ts'
 
 /** Somebody else leads the groups of who leaves. */
 export function passOnGroups(
-  { departures }: Pick<House, 'departures'>,
+  { people, departures }: Pick<House, 'people' | 'departures'>,
   groups: GroupRecords,
   rules: GroupRules,
 ) {
@@ -34,5 +34,9 @@ export function passOnGroups(
         if (groups.find(staff, attendance_group_id)?.attendance_head.join() === after.join())
           lead(staff, attendance_group_id, attendance_head)
     },
+  })
+  // Who begins anew leads nobody: where nobody has been named since, it is for the personnel department.
+  people.returns((staff) => {
+    setHeads(staff, people.minders(staff.customer_id).find(people.canAnswer)?.staff_id)
   })
 }

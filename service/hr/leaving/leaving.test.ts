@@ -598,3 +598,30 @@ it('gives somebody back what others hold of him when his departure is taken back
   await personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
   expect(house.people.headOf(depart_id)?.staff_id).toBe(house.as(28).staff_id)
 })
+
+it('leaves the attendance groups of who begins anew to personnel, and gives them back to who never left', async () => {
+  const { house } = open()
+  const { people, attendance } = house
+  const [boss, next] = [house.as(1), house.as(31)]
+  const { staff_id, real_name, mobile } = people.staff(house.as(5).staff_id)!
+  const { groups } = attendance
+  const everywhere = groups.all(people.staff(next.staff_id)!)
+  const heads = () =>
+    everywhere.map(({ attendance_group_id }) => groups.heads({ customer_id: 1001 }, attendance_group_id))
+  const leave = () =>
+    boss.post(call('handleDimission'), {
+      ...{ staff_id, expect_dimission_date: '2026-03-11', dimission_reason: 241, ...dates },
+    })
+  const led = heads()
+  expect(new Set(led.flat())).toEqual(new Set([staff_id]))
+  const hers = led.map(() => [next.staff_id])
+  await leave()
+  expect(heads()).toEqual(hers)
+  await boss.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+  expect(heads()).toEqual(led)
+  await leave()
+  const back = { staff_id, real_name, mobile, employee_status1: 53, entry_time: '2026-03-11' }
+  const { depart_id } = people.staff(house.as(27).staff_id)!
+  expect((await boss.post(call('backToJob'), { ...back, depart_id })).code).toBe(200)
+  expect(heads()).toEqual(hers)
+})
