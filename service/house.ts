@@ -96,7 +96,7 @@ function furnish(service: Service, { data, people: size, smsCode = '888888' }: H
 
   const jobs = new Jobs({ service, people })
   const standings = openStandings({ service, people })
-  const departures = new Departures(people, service)
+  const departures = new Departures(people, service, standings)
   const attendance = openAttendance({ service, people, standings, departures })
   const whereabouts = new Whereabouts(service)
   const leaves = new Leaves(service, people, attendance)

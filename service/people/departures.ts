@@ -2,6 +2,7 @@ import type { Service } from '../frame.ts'
 import { event } from '../ground/events.ts'
 import { isStaying, LEFT, type People, type Staff } from './directory.ts'
 import { MODULES_OF, widerRole } from './rights.ts'
+import type { Standings } from './standings.ts'
 
 /** What people are responsible for until somebody else takes it over, under the names that callers know it by. */
 export type Duty = 'approval' | 'manage_power' | 'attendance_group_head' | 'department_head' | 'journal'
@@ -50,7 +51,11 @@ export class Departures {
   /** When he worked there before he came back, as far as anybody has written it down; set by the same. */
   formerStays: (staff: Staff) => readonly Stay[] = () => []
 
-  constructor(people: People, service: Pick<Service, 'db' | 'clock' | 'steps'>) {
+  constructor(
+    people: People,
+    service: Pick<Service, 'db' | 'clock' | 'steps'>,
+    standings: Pick<Standings, 'lasting'>,
+  ) {
     const { db, clock } = service
     this.#people = people
     this.#db = db
@@ -66,18 +71,31 @@ export class Departures {
       const [day, today] = [this.dayOf(staff), clock.today()]
       this.ends.tell(staff, day && day < today ? day : today)
     })
-    const ledBy = ({ customer_id, staff_id }: Staff) =>
-      people.departments(customer_id).filter(({ head_staff_id }) => head_staff_id === staff_id)
+    /** Also his own department while he is lent to another. */
+    function ledBy(staff: Staff) {
+      const { customer_id, staff_id } = staff
+      const { depart_id: own = staff.depart_id } = standings.lasting(staff, clock.today())
+      return people
+        .departments(customer_id)
+        .filter(
+          ({ depart_id, head_staff_id, led_until_moved }) =>
+            head_staff_id === staff_id || (led_until_moved === staff_id && depart_id === own),
+        )
+    }
     this.duty('department_head', {
       held: (staff) => ledBy(staff).map(({ depart_name }) => depart_name),
       pass: (from, to) =>
-        ledBy(from).map(({ depart_id }) => {
+        ledBy(from).map(({ depart_id, led_until_moved }) => {
           people.setHead(depart_id, to.staff_id)
-          return { depart_id, heir: to.staff_id }
+          return { depart_id, heir: to.staff_id, led_until_moved }
         }),
-      back({ staff_id }, passed) {
-        for (const { depart_id, heir } of passed)
-          if (people.department(depart_id)?.head_staff_id === heir) people.setHead(depart_id, staff_id)
+      back({ staff_id, depart_id: here }, passed) {
+        for (const { depart_id, heir, led_until_moved } of passed) {
+          if (people.department(depart_id)?.head_staff_id !== heir) continue
+          // As long as he is lent elsewhere, he leads it as little as before.
+          if (led_until_moved && depart_id !== here) people.setHead(depart_id, 0, staff_id)
+          else people.setHead(depart_id, staff_id)
+        }
       },
     })
     this.duty('manage_power', {

@@ -543,8 +543,8 @@ export class People {
     return staff_id
   }
 
-  setHead(depart_id: number, staff_id: number) {
-    this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id, led_until_moved: 0 })
+  setHead(depart_id: number, staff_id: number, led_until_moved = 0) {
+    this.#update('departments', 'depart_id', depart_id, { head_staff_id: staff_id, led_until_moved })
     this.#news.changed(this.department(depart_id)!.customer_id, DEPARTMENTS)
   }
 
@@ -603,10 +603,7 @@ export class People {
     if (!isBack && staff.entry_date !== entry_date) this.firstDayChanged.tell(staff, entry_date)
     if (staff.depart_id === from && !isBack) return
     // Until there is a new head, the next leader up decides about those who stay.
-    if (this.department(from)?.head_staff_id === staff_id) {
-      this.setHead(from, 0)
-      this.#update('departments', 'depart_id', from, { led_until_moved: staff_id })
-    }
+    if (this.department(from)?.head_staff_id === staff_id) this.setHead(from, 0, staff_id)
     if (staff.staff_status === LEFT) return
     const here = this.department(staff.depart_id)
     if (here?.led_until_moved === staff_id && !here.head_staff_id) this.setHead(here.depart_id, staff_id)

@@ -599,6 +599,36 @@ it('gives somebody back what others hold of him when his departure is taken back
   expect(house.people.headOf(depart_id)?.staff_id).toBe(house.as(28).staff_id)
 })
 
+it('has the own department of a head led by his heir, also when he leaves while he is lent elsewhere', async () => {
+  const { house, personnel, to, resign } = open()
+  const { people } = house
+  const [{ staff_id }, heir] = [house.as(25), house.as(27).staff_id]
+  const { depart_id } = people.staff(staff_id)!
+  const lead = () => people.department(depart_id)
+  const loan = { staff_id, abnormal_type: 385, date: '2026-03-11', end_date: '2026-03-20' }
+  const elsewhere = { change_department: people.staff(house.as(3).staff_id)!.depart_id }
+  const lent = await personnel.post('desktop/hr.StaffAbnormalRecord/handleAbnormal', {
+    ...loan,
+    ...elsewhere,
+  })
+  expect(lent.code).toBe(200)
+  const before = lead()
+  expect(before).toMatchObject({ head_staff_id: 0 })
+  const leaveAndStay = async (day: string) => {
+    await resign(staff_id, { expect_dimission_date: day, inherit_staff_id: heir })
+    expect(lead()).toMatchObject({ head_staff_id: heir })
+  }
+  const stay = () => personnel.post(call('cancelDimission'), { staff_id, employee_status: 53 })
+  await leaveAndStay('2026-03-11')
+  await stay()
+  expect(lead()).toEqual(before)
+  // The loan may end while he is gone.
+  await leaveAndStay('2026-03-11')
+  to('2026-03-21')
+  await stay()
+  expect(lead()).toMatchObject({ head_staff_id: staff_id })
+})
+
 it('leaves the attendance groups of who begins anew to personnel, and gives them back to who never left', async () => {
   const { house } = open()
   const { people, attendance } = house
