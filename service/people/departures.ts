@@ -170,28 +170,42 @@ export class Departures {
 
   /** Gives each duty to its heir. */
   passOn(staff: Staff) {
-    for (const name of Object.keys(this.heirs(staff)) as Duty[]) {
-      const heir = this.heirOf(name, staff)
-      const passed = heir
-        ? this.give(name, staff, heir.staff_id)
-        : this.held(name, staff).length && this.#duties.get(name)!.lapse?.(staff)
-      if (passed)
-        this.#db
-          .prepare('INSERT INTO passed_on (staff_id, duty, passed) VALUES (?, ?, ?)')
-          .run(staff.staff_id, name, JSON.stringify(passed))
-    }
+    for (const name of Object.keys(this.heirs(staff)) as Duty[]) this.#passOn(name, staff)
+  }
+  #passOn(name: Duty, staff: Staff) {
+    const heir = this.heirOf(name, staff)
+    const passed = heir
+      ? this.give(name, staff, heir.staff_id)
+      : this.held(name, staff).length && this.#duties.get(name)!.lapse?.(staff)
+    if (passed)
+      this.#db
+        .prepare('INSERT INTO passed_on (staff_id, duty, passed) VALUES (?, ?, ?)')
+        .run(staff.staff_id, name, JSON.stringify(passed))
   }
 
   /** His departure on that day is taken back, and with it what others have taken over and not changed since. */
   takeBack(staff: Staff, day: string) {
-    for (const { duty, passed } of this.#passedFrom(staff.staff_id).toReversed())
-      this.#duties.get(duty)!.back(staff, JSON.parse(passed))
+    for (const { id, duty, passed } of this.#passedFrom(staff.staff_id).toReversed()) {
+      const { back } = this.#duties.get(duty)!
+      // Who has left after him may have found it otherwise because of that, so they hand on anew.
+      const later = this.#passedAfter(id, duty, staff)
+      for (const one of later.toReversed()) back(this.#people.staff(one.staff_id)!, JSON.parse(one.passed))
+      back(staff, JSON.parse(passed))
+      for (const { staff_id } of later) this.#passOn(duty, this.#people.staff(staff_id)!)
+    }
     this.undone.tell(staff, day)
   }
   #passedFrom = (staff_id: number) =>
     this.#db
-      .prepare<[number], { duty: Duty; passed: string }>(
-        'DELETE FROM passed_on WHERE staff_id = ? RETURNING duty, passed',
+      .prepare<[number], { id: number; duty: Duty; passed: string }>(
+        'DELETE FROM passed_on WHERE staff_id = ? RETURNING rowid AS id, duty, passed',
       )
       .all(staff_id)
+  #passedAfter = (id: number, duty: Duty, { customer_id }: Staff) =>
+    this.#db
+      .prepare<[number, Duty, number], { staff_id: number; passed: string }>(
+        `DELETE FROM passed_on WHERE rowid > ? AND duty = ?
+           AND staff_id IN (SELECT staff_id FROM staff WHERE customer_id = ?) RETURNING staff_id, passed`,
+      )
+      .all(id, duty, customer_id)
 }

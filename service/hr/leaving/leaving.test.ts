@@ -599,6 +599,56 @@ it('gives somebody back what others hold of him when his departure is taken back
   expect(house.people.headOf(depart_id)?.staff_id).toBe(house.as(28).staff_id)
 })
 
+it.each([[[5, 31]], [[31, 5]], [[5, 31, 30]], [[30, 5, 31]], [[31, 30, 5]]])(
+  'leaves what two have handed on to whoever took it over until both are back, here in the order %j',
+  async (order) => {
+    const { house } = open()
+    const { people, service, attendance } = house
+    const boss = house.as(1)
+    const ids = new Map([5, 31, 30, 28].map((ending) => [ending, house.as(ending).staff_id]))
+    const [zhao, deng, heir, next] = [...ids.values()] as [number, number, number, number]
+    for (const table of ['attendance_groups', 'attendance_rules'])
+      service.db
+        .prepare(`UPDATE ${table} SET data = json_set(data, '$.attendance_head', json(?))`)
+        .run(JSON.stringify([zhao, deng]))
+    /** Who of them manages people, and who leads the attendance groups. */
+    const held = () => [
+      [...ids.values()].filter((one) => people.staff(one)!.role === 'personnel'),
+      attendance.groups.all(people.staff(next)!)[0]!.attendance_head,
+    ]
+    const leaves = async (staff_id: number, to: number) => {
+      const why = { expect_dimission_date: '2026-03-31', dimission_reason: 241 }
+      await boss.post(call('handleDimission'), { staff_id, ...why, ...dates })
+      const receivers = { manage_power_receive_staff_id: to, attendance_group_head_receive_staff_id: to }
+      await boss.post('desktop/hr.Workbenches/resignTransfer', { resign_staff_id: staff_id, ...receivers })
+      await boss.post(call('batchConfirmDimission'), { staff_id: [staff_id] })
+    }
+    const before = held()
+    await leaves(zhao, heir)
+    await leaves(deng, heir)
+    expect(held()).toEqual([[heir], [heir]])
+    // Who took it over may leave as well.
+    if (order.includes(30)) await leaves(heir, next)
+
+    const gone = new Set(order)
+    for (const ending of order) {
+      const back = { staff_id: ids.get(ending), employee_status: 53 }
+      expect((await boss.post(call('cancelDimission'), back)).code).toBe(200)
+      gone.delete(ending)
+      const [managers, heads] = held() as [number[], number[]]
+      for (const one of [5, 31]) {
+        expect(managers.includes(ids.get(one)!)).toBe(!gone.has(one))
+        expect(heads.includes(ids.get(one)!)).toBe(!gone.has(one))
+      }
+      // Whoever is still gone has somebody in his place.
+      const isOpen = gone.has(5) || gone.has(31)
+      for (const all of [managers, heads])
+        expect(all.some((one) => one === heir || one === next)).toBe(isOpen)
+    }
+    expect(held()).toEqual(before)
+  },
+)
+
 it('has the own department of a head led by his heir, also when he leaves while he is lent elsewhere', async () => {
   const { house, personnel, to, resign } = open()
   const { people } = house
