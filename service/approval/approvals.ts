@@ -4,7 +4,7 @@ import type { House } from '../house.ts'
 import { NoticeType } from '../notices/kinds.ts'
 import type { Staff } from '../people/directory.ts'
 import { keepAttachment } from './attachments.ts'
-import { ApprovalStatus, ApprovalType, PlaceStatus } from './codes.ts'
+import { ApprovalStatus, ApprovalType, Origin, PlaceStatus } from './codes.ts'
 import { advance, decideStep, type FlowOutcome, isOpen, stop, turnOf } from './flow.ts'
 import { type ApprovalKind, Kinds, stemOf } from './kinds.ts'
 import { filledFields, readFields } from './requests/template.ts'
@@ -368,7 +368,8 @@ export class Approvals {
     place.status = PlaceStatus.transferred
     place.approval_opinion = `转交给${heir.real_name}，备注：${remark}`
     this.store.saveSteps([{ ...there, people: [place] }])
-    this.store.addPlaceBeside(place, heir.staff_id)
+    // He was chosen, whoever leads the applicant.
+    this.store.addPlaceBeside(place, heir.staff_id, Origin.added)
     this.goOn(id, { what: 'transferred', by: me.staff_id, heir: heir.staff_id })
   }
 
@@ -430,6 +431,21 @@ export class Approvals {
     this.#go(id, { what: 'agreed', by: NOBODY.staff_id }, () => {
       this.#end(id, ApprovalStatus.approved)
       this.#requests.get(approval_type)?.approved?.(id, content, this.#house.people.staff(promoter)!)
+    })
+  }
+
+  /** The same for what was still to be decided, also whether to take it back: those decide whose turn it was. */
+  askAgain(id: number) {
+    const { approval_type, content, promoter, flow_id } = this.store.get(id)!
+    const request = this.#requests.get(approval_type)
+    const staff = this.#house.people.staff(promoter)!
+    this.#go(id, { what: 'agreed', by: NOBODY.staff_id }, (steps) => {
+      for (const one of steps.flatMap((step) => step.people))
+        if (one.status === PlaceStatus.revoked) one.status = PlaceStatus.waiting
+      this.store.change(id, { approval_status: ApprovalStatus.running, finish_time: '' })
+      if (this.store.flows(id)[0]!.flow_id === flow_id) request?.sent?.(id, content, staff)
+      else request?.approved?.(id, content, staff)
+      return advance(steps)
     })
   }
 

@@ -1,7 +1,7 @@
 import type { Service } from '../frame.ts'
 import { countFrom } from '../numbers.ts'
 import { LEFT } from '../people/directory.ts'
-import { ApprovalStatus, ApprovalType, type Method, type Origin, PlaceStatus } from './codes.ts'
+import { ApprovalStatus, ApprovalType, type Method, Origin, PlaceStatus } from './codes.ts'
 import type { FlowPlace, FlowStep } from './flow.ts'
 import type { FlowPerson, FlowPlan } from './ways.ts'
 
@@ -43,7 +43,7 @@ export interface Approval {
   create_time: string
   finish_time: string
   urge_time: string
-  /** 1: it was granted, and has ended only because he has left. */
+  /** It has ended only because he has left: 1 was granted, 2 was still to be decided. */
   lapsed: number
 }
 
@@ -64,9 +64,13 @@ type Running = Pick<Approval, 'staff_approval_id' | 'approval_status' | 'flow_id
 export interface StoredPlace extends FlowPlace {
   staff_approval_cc_by_id: number
   step_id: number
+  /** Whoever decides in his place has the same one. */
+  position: number
   approved_by: Origin
   approval_opinion: string
   update_time: string
+  /** 1: others decide there because he has left or moved, not because he wanted that. */
+  passed_on: number
 }
 export interface StoredStep extends FlowStep<StoredPlace> {
   step_id: number
@@ -134,6 +138,14 @@ export class ApprovalStore {
       CREATE INDEX approvals_running ON approvals (staff_id) WHERE approval_status = ${ApprovalStatus.running};`,
       `ALTER TABLE approvals ADD COLUMN lapsed INTEGER NOT NULL DEFAULT 0;
       CREATE INDEX approvals_lapsed ON approvals (promoter) WHERE lapsed = 1`,
+      `CREATE INDEX approvals_unasked ON approvals (staff_id) WHERE lapsed = 2;
+      ALTER TABLE approval_places ADD COLUMN passed_on INTEGER NOT NULL DEFAULT 0;
+      UPDATE approval_places SET passed_on = 1
+        WHERE status = ${PlaceStatus.transferred} AND approval_opinion LIKE '__交接给%';
+      UPDATE approval_places AS p SET approved_by = ${Origin.added}
+        WHERE approved_by = ${Origin.leader} AND status IN (${PlaceStatus.waiting}, ${PlaceStatus.deciding}) AND EXISTS (
+          SELECT 1 FROM approval_places b WHERE b.step_id = p.step_id AND b.position = p.position
+            AND b.staff_approval_cc_by_id < p.staff_approval_cc_by_id AND b.approval_opinion LIKE '转交给%')`,
     ])
     countFrom(service.db, 'approvals', 'approvals')
     countFrom(service.db, 'approval_flows', 'approval_flows')
@@ -300,25 +312,32 @@ export class ApprovalStore {
       `UPDATE approval_steps SET status = @status, update_time = @time WHERE step_id = @step_id AND status <> @status`,
     )
     const savePlace = db.prepare(
-      `UPDATE approval_places SET status = @status, approval_opinion = @approval_opinion, update_time = @time
+      `UPDATE approval_places SET status = @status, approval_opinion = @approval_opinion, passed_on = @passed_on,
+         update_time = @time
        WHERE staff_approval_cc_by_id = @staff_approval_cc_by_id AND status <> @status`,
     )
     for (const { step_id, status, people } of steps) {
       saveStep.run({ step_id, status, time })
-      for (const { staff_approval_cc_by_id, status, approval_opinion } of people)
-        savePlace.run({ staff_approval_cc_by_id, status, approval_opinion, time })
+      for (const { staff_approval_cc_by_id, status, approval_opinion, passed_on } of people)
+        savePlace.run({ staff_approval_cc_by_id, status, approval_opinion, passed_on, time })
     }
   }
 
   /** Somebody else decides in his place, at the same point of the same step. */
-  addPlaceBeside = (place: StoredPlace, staff_id: number) =>
+  addPlaceBeside = (place: StoredPlace, staff_id: number, approved_by = place.approved_by) =>
     void this.#service.db
       .prepare(
         `INSERT INTO approval_places (step_id, staff_approval_id, position, staff_id, approved_by)
-         SELECT step_id, staff_approval_id, position, ?, approved_by FROM approval_places
+         SELECT step_id, staff_approval_id, position, ?, ? FROM approval_places
          WHERE staff_approval_cc_by_id = ?`,
       )
-      .run(staff_id, place.staff_approval_cc_by_id)
+      .run(staff_id, approved_by, place.staff_approval_cc_by_id)
+
+  /** What others decide on in his place stays theirs for good. */
+  leavePassedOn = (staff_id: number) =>
+    void this.#service.db
+      .prepare('UPDATE approval_places SET passed_on = 0 WHERE staff_id = ? AND passed_on = 1')
+      .run(staff_id)
 
   approvalOfPlace = (staff_approval_cc_by_id: number) =>
     this.#service.db
@@ -379,6 +398,14 @@ export class ApprovalStore {
       .pluck()
       .all()
 
+  allRunning = () =>
+    this.#service.db
+      .prepare<[], number>(
+        `SELECT staff_approval_id FROM approvals WHERE approval_status = ${ApprovalStatus.running}`,
+      )
+      .pluck()
+      .all()
+
   /** Running requests in which somebody has a place. */
   running = (staff_id: number) =>
     this.#service.db
@@ -421,10 +448,13 @@ export class ApprovalStore {
       .map((id) => this.get(id)!)
 
   /** What is still to be decided about somebody, or concerns him as well. */
-  runningAbout = (staff_id: number) =>
+  runningAbout = (staff_id: number) => this.#about(staff_id, `approval_status = ${ApprovalStatus.running}`)
+  /** What was, until he or somebody else whom it concerns had left. */
+  unaskedAbout = (staff_id: number) => this.#about(staff_id, 'lapsed = 2')
+  #about = (staff_id: number, which: string) =>
     this.#service.db
       .prepare<[object], number>(
-        `SELECT staff_approval_id FROM approvals WHERE approval_status = ${ApprovalStatus.running}
+        `SELECT staff_approval_id FROM approvals WHERE ${which}
            AND (staff_id = @staff_id OR @staff_id IN (SELECT value FROM json_each(details, '$.informed')))`,
       )
       .pluck()

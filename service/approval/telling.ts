@@ -101,7 +101,8 @@ export class Telling {
     const { staff_approval_id: id, promoter } = approval
     const flows = this.#store.flows(id)
     // Who takes back what was granted asks nobody, and neither does what is granted again.
-    const isAsked = !event.before || event.before === ApprovalStatus.running
+    const isRunning = approval.approval_status === ApprovalStatus.running
+    const isAsked = !event.before || event.before === ApprovalStatus.running || isRunning
     const flow = isAsked ? flows.at(-1)! : flows[0]!
     // What is said once nobody decides any more is about the request itself.
     const asked = event.what === 'commented' ? this.#store.runningFlow(approval) : flow
@@ -126,7 +127,7 @@ export class Telling {
       )
 
     const [applicant, doer] = [this.#name(promoter), this.#name(event.by)]
-    const { wish } = wordsFor(approval, flow)
+    const { wish, request } = wordsFor(approval, flow)
     const forDecision = { btn_group: TO_DECIDE }
     const heirs = event.next.filter((one) => one === event.heir)
     const others = event.next.filter((one) => one !== event.heir)
@@ -147,8 +148,10 @@ export class Telling {
       })
     }
     const hasEnded = event.before && event.before !== approval.approval_status
-    if (hasEnded && approval.approval_status !== ApprovalStatus.running)
-      this.#tellEnd(approval, flow, event, send)
+    if (hasEnded && !isRunning) this.#tellEnd(approval, flow, event, send)
+    // Whoever has read that it ended by itself reads that it didn't.
+    if (event.before === ApprovalStatus.revoked && isRunning)
+      send([promoter], Action.result, `${flow.revokes ? `您${wish}` : request}已恢复审批`)
   }
 
   #tellEnd(approval: Approval, flow: Flow, event: Event, send: Send) {

@@ -284,6 +284,13 @@ export function openJobChanges(
 
     write(me: Reader, { place, is_whole, further = {}, ...written }: Written): number {
       const { staff_id, date, abnormal_type: type } = written
+      const before = find(me, written.staff_approval_id ?? 0)
+      if (before) {
+        // It is asked for once more.
+        const { staff_abnormal_record_id } = before
+        store.change(me, { staff_abnormal_record_id, state: 'asked' })
+        return staff_abnormal_record_id
+      }
       const was = known.placeOn(me, staff_id, date)
       const isChosen = ([name, id]: [string, number | undefined]) =>
         is_whole && name !== 'depart_id' ? id !== undefined : Boolean(id)

@@ -98,7 +98,10 @@ export function regularising(
     },
     from: ({ to_formal_time }) => to_formal_time,
     into: ({ depart_id }) => depart_id,
-    sent: (id, form, me) => void write(id, form, me),
+    sent(id, form, me) {
+      beginner(me, form.applicant)
+      write(id, form, me)
+    },
     approved: (id, form, me) =>
       jobChanges.settle(me, jobChanges.find(me, id)?.staff_abnormal_record_id ?? write(id, form, me)),
     undone: jobChanges.undone,
