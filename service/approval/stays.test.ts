@@ -315,6 +315,19 @@ it.each(Object.entries(COURSES))('asks whoever leads somebody by now: %s', async
   expect(all.map(waitsFor)).toEqual([330, '周明远'])
 })
 
+it.each([[[25, 26]], [[26, 25]]])('does so when both are moved at once, in the order %j', async (both) => {
+  const { ids, departs, done, goOut, leave, waitsFor } = openAsked()
+  const all = [await goOut(), await leave()]
+  const staff_id = both.map((one) => ids[one])
+  for (const [whereOf, expected] of [
+    [AWAY, '林晓峰'],
+    [HOME, '冯建国'],
+  ] as const) {
+    await done('Staff/batchUpdateDepart', { staff_id, depart_id: departs[whereOf] })
+    expect(all.map(waitsFor)).toEqual([expected, expected])
+  }
+})
+
 it('leaves as it is what was decided, or handed on to a colleague, before somebody moves', async () => {
   const { house, ids, departs, goOut, leave, waitsFor, moves, decide } = openAsked()
   const [out, off, handed, own] = [await goOut(), await leave(), await goOut(), await goOut(house.as(27))]
