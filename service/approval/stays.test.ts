@@ -282,6 +282,11 @@ const COURSES: Record<string, Step[]> = {
     [2, 17, '周明远'],
     [2, AWAY, '林晓峰'],
   ],
+  'she comes where nobody leads yet': [
+    [2, 17, '冯建国'],
+    [26, AWAY, '周明远'],
+    [2, AWAY, '林晓峰'],
+  ],
   'she is moved while her head is gone': [
     [25, 'goes', '袁立新'],
     [26, AWAY, '林晓峰'],

@@ -4,7 +4,8 @@ import { LEFT, type Staff } from '../people/directory.ts'
 import type { Approvals, Viewer } from './approvals.ts'
 import { ApprovalType, Origin, PlaceStatus, StepStatus } from './codes.ts'
 import { isOpen } from './flow.ts'
-import type { Approval, StoredPlace, StoredStep } from './store.ts'
+import { type OpenPlace, openPlaces, resume } from './places.ts'
+import type { Approval, StoredPlace } from './store.ts'
 import { NOBODY } from './telling.ts'
 import { canDecide, decidersAbout, decidersInto } from './ways.ts'
 
@@ -16,35 +17,6 @@ interface OpenTo {
 
 /** Who asks for somebody else to come: whoever leads the department decides. */
 const NEWCOMERS: ApprovalType[] = [ApprovalType.onboarding, ApprovalType.staffing]
-
-/**
- * Of each place in which nobody has decided yet, who had it one after another without wanting that: the last one decides,
- * or nobody, where he has a part in it anyway.
- */
-function openLines(steps: StoredStep[]): StoredPlace[][] {
-  const hasDecided = ({ status }: StoredPlace) =>
-    status === PlaceStatus.agreed || status === PlaceStatus.refused
-  return steps.flatMap((step, at) => {
-    const isUndecided = !steps.slice(at).some(({ people }) => people.some(hasDecided))
-    const isAhead = step.status === StepStatus.waiting || step.status === StepStatus.running
-    return [...new Set(step.people.map((one) => one.position))].flatMap((position) => {
-      const all = step.people.filter((one) => one.position === position)
-      const last = all.at(-1)!
-      const line = all.slice(all.findLastIndex((one) => one !== last && !one.passed_on) + 1)
-      return (isOpen(last) ? isAhead : last.passed_on && isUndecided) ? [line] : []
-    })
-  })
-}
-
-/** It comes to the step of that place once more. */
-function resume(steps: StoredStep[], { step_id }: StoredPlace) {
-  const at = steps.findIndex((step) => step.step_id === step_id)
-  if (steps[at]!.status !== StepStatus.passed) return
-  for (const step of steps.slice(at)) {
-    step.status = StepStatus.waiting
-    for (const one of step.people) if (one.status === PlaceStatus.deciding) one.status = PlaceStatus.waiting
-  }
-}
 
 /** Who decides in place of those who leave or move. */
 export class Succession {
@@ -114,59 +86,79 @@ export class Succession {
       const next = this.#standIn(open.approval, leaver, { heir, into: this.#takesIn(open.approval, within) })
       // Only the owner's own requests pass without anybody.
       if (next || people.staff(open.approval.promoter)!.role === 'owner')
-        this.#replace(
-          leaver,
-          open.approval,
-          open.there,
-          next,
-          next ? `${why}交接给${next.real_name}` : `已${why}`,
-        )
+        this.#replace(open.approval, open.there, next, next ? `${why}交接给${next.real_name}` : `已${why}`)
     }
   }
 
   /**
-   * He hasn't left after all, or leads somebody again: he decides on what has passed on from him by itself, unless
-   * somebody has decided on it, or another is nearer to it by now.
+   * He hasn't left after all, or has come back to where he was: he decides on what is about those whom he leads, and on
+   * what has passed on from him by itself, unless somebody has decided on it, or another is nearer to it by now.
    */
   handBack(staff: Staff, why: string) {
     const { people } = this.#house
-    for (const id of this.#approvals.store.running(staff.staff_id)) {
-      const approval = this.#approvals.store.get(id)!
-      const line = openLines(this.#approvals.store.steps(approval.flow_id)).find(
-        (line) =>
-          line.some((one) => one.staff_id === staff.staff_id) && this.#isDue(approval, staff.staff_id, line),
-      )
-      if (!line) continue
-      const last = line.at(-1)!
-      this.#replace(people.staff(last.staff_id)!, approval, [last], staff, `${why}，交还给${staff.real_name}`)
+    const { store } = this.#approvals
+    const led = people
+      .departments(staff.customer_id)
+      .flatMap((one) => (one.head_staff_id === staff.staff_id ? one.depart_id : []))
+    const within = people.departmentsWithin(staff.customer_id, led)
+    for (const id of led.length ? store.allRunning() : []) {
+      const approval = store.get(id)!
+      const about = people.staff(approval.staff_id)!
+      if (within.has(about.depart_id)) this.#follow(approval, about, about.depart_id)
     }
+    for (const id of store.running(staff.staff_id)) this.#giveBack(store.get(id)!, staff, why)
+  }
+  #giveBack(approval: Approval, staff: Staff, why: string) {
+    const his = openPlaces(this.#approvals.store.steps(approval.flow_id)).find(
+      (place) =>
+        place.line.some((one) => one.staff_id === staff.staff_id) &&
+        this.#isDue(approval, staff.staff_id, place),
+    )
+    if (his) this.#replace(approval, [his.line.at(-1)!], staff, `${why}，交还给${staff.real_name}`)
+    this.#fill(approval)
   }
   /** Whether he is to decide rather than who does now. */
-  #isDue(approval: Approval, staff_id: number, line: StoredPlace[]) {
-    const [first, last] = [line[0]!, line.at(-1)!]
+  #isDue(approval: Approval, staff_id: number, place: OpenPlace) {
+    const [first, last] = [place.line[0]!, place.line.at(-1)!]
     const present = isOpen(last) ? last.staff_id : 0
     if (present === staff_id) return false
     if (first.approved_by === Origin.leader) {
-      const isNearer = this.#leadersOf(approval).some((leaders) => {
-        const [his, other] = [staff_id, present].map((id) => leaders.findIndex((one) => one.staff_id === id))
-        return his! >= 0 && (other! < 0 || his! < other!)
-      })
+      const leaders = this.#leadersFor(approval, place).map((one) => one.staff_id)
+      const [his, other] = [leaders.indexOf(staff_id), leaders.indexOf(present)]
+      const isNearer = his >= 0 && (other < 0 || his < other)
       if (isNearer || first.staff_id === staff_id) return isNearer
     }
     return this.present(approval, first.staff_id) === staff_id
   }
-  /** Who leads each of those whom it concerns, `but` one, and the department that is to take somebody in. */
-  #leadersOf(approval: Approval, but = 0) {
-    const { people } = this.#house
-    const { promoter, staff_id, details } = approval
+  /** Where nobody decides because whoever should had a part in it anyway, he does once he has none any more. */
+  #fill(approval: Approval) {
+    const { people, departures } = this.#house
+    for (const place of openPlaces(this.#approvals.store.steps(approval.flow_id))) {
+      const [first, last] = [place.line[0]!, place.line.at(-1)!]
+      if (isOpen(last)) continue
+      const staff = people.staff(first.staff_id)!
+      const heir = staff.staff_status === LEFT && departures.heirOf('approval', staff)
+      const isLeaders = first.approved_by === Origin.leader && !(heir && canDecide(people, heir, approval))
+      const next = isLeaders
+        ? this.#leadersFor(approval, place)[0]
+        : people.staff(this.present(approval, first.staff_id))
+      if (next) this.#replace(approval, [last], next, '')
+    }
+  }
+
+  /** Whose leader decides there: that of whom it is about, or of the colleague with whom he changes shifts. */
+  #ledIn({ staff_id, details }: Approval, { isLast }: OpenPlace) {
     const { informed = [] } = details as { informed?: number[] }
+    return (isLast && informed.find((one) => one !== staff_id)) || staff_id
+  }
+  /** Who leads him, or the department that is to take him in, the nearest first. */
+  #leadersFor(approval: Approval, place: OpenPlace) {
+    const { people } = this.#house
     const into = people.department(this.#into(approval))
-    return [
-      ...[staff_id, ...informed]
-        .filter((id) => id !== but)
-        .map((id) => decidersAbout(people, people.staff(id)!, { promoter, staff_id: id })),
-      ...(into ? [decidersInto(people, into, approval)] : []),
-    ]
+    if (into && (place.isLast || NEWCOMERS.includes(approval.approval_type)))
+      return decidersInto(people, into, approval)
+    const staff = people.staff(this.#ledIn(approval, place))!
+    return decidersAbout(people, staff, { ...approval, staff_id: staff.staff_id })
   }
   #into = ({ approval_type, content }: Approval) =>
     this.#approvals.request(approval_type)?.into?.(content) ?? 0
@@ -182,7 +174,7 @@ export class Succession {
       else if (people.hasCancelled(staff.staff_account_id)) this.handOn(staff, undefined, '注销')
     const about = people.staff(approval.staff_id)!
     this.#follow(approval, about, about.depart_id)
-    for (const staff of deciders) if (staff.staff_status !== LEFT) this.handBack(staff, '恢复审批')
+    for (const staff of deciders) if (staff.staff_status !== LEFT) this.#giveBack(approval, staff, '恢复审批')
   }
 
   /** What he had to decide on as the leader of those who stay where he was, or come there, is for their next leader. */
@@ -198,7 +190,7 @@ export class Succession {
         ? !isLed(people.headsFrom(into))
         : left.has(people.staff(staff_id)!.depart_id) && !isLed(people.leadersOf(staff_id))
       const next = led.length && isLeft ? this.#standIn(open.approval, mover, { into }) : undefined
-      if (next) this.#replace(mover, open.approval, led, next, `调岗交接给${next.real_name}`)
+      if (next) this.#replace(open.approval, led, next, `调岗交接给${next.real_name}`)
     }
   }
 
@@ -211,33 +203,28 @@ export class Succession {
     const { people } = this.#house
     const from = people.department(from_depart_id)
     if (!from || NEWCOMERS.includes(approval.approval_type)) return
-    const parties = { promoter: approval.promoter, staff_id: about.staff_id }
-    const [before, now] = [decidersInto(people, from, parties), decidersAbout(people, about, parties)]
-    const others = this.#leadersOf(approval, about.staff_id).flat()
-    const isAmong = (all: Staff[], { staff_id }: StoredPlace) => all.some((one) => one.staff_id === staff_id)
-    const levelOf = ({ staff_id }: StoredPlace) =>
-      Math.max(
-        before.findIndex((one) => one.staff_id === staff_id),
-        0,
-      )
-    for (const line of openLines(this.#approvals.store.steps(approval.flow_id)).toReversed()) {
-      const [first, last] = [line[0]!, line.at(-1)!]
-      // Who takes him in, or leads the colleague with whom he changes shifts, goes on doing so.
-      const isOthers =
-        isAmong(others, last) && (approval.staff_id !== about.staff_id || !isAmong(before, last))
-      const isHeir =
-        first.staff_id !== last.staff_id &&
+    const { staff_id } = about
+    const before = decidersInto(people, from, { ...approval, staff_id }).map((one) => one.staff_id)
+    for (const place of openPlaces(this.#approvals.store.steps(approval.flow_id)).toReversed()) {
+      const [first, last] = [place.line[0]!, place.line.at(-1)!]
+      const isOthers = this.#ledIn(approval, place) !== staff_id || (place.isLast && this.#into(approval))
+      // As long as he stays where he is, what the heir of his leader has taken over is his.
+      const isHeirs =
         from_depart_id === about.depart_id &&
+        first.staff_id !== last.staff_id &&
         this.present(approval, first.staff_id) === last.staff_id
-      if (last.approved_by !== Origin.leader || isOthers || isHeir) continue
-      const next = now[Math.min(...line.map(levelOf))] ?? now.at(-1)
+      if (last.approved_by !== Origin.leader || isOthers || isHeirs) continue
+      const now = this.#leadersFor(approval, place)
+      const level = Math.min(...place.line.map((one) => Math.max(before.indexOf(one.staff_id), 0)))
+      const next = now[level] ?? now.at(-1)
       if (next && !(isOpen(last) && next.staff_id === last.staff_id))
-        this.#replace(people.staff(last.staff_id)!, approval, [last], next, `调岗交接给${next.real_name}`)
+        this.#replace(approval, [last], next, `调岗交接给${next.real_name}`)
     }
+    this.#fill(approval)
   }
 
   /** Another decides in these places, and has one if so. Who has a part in it anyway gets no second one. */
-  #replace(before: Staff, approval: Approval, there: StoredPlace[], next: Staff | undefined, why: string) {
+  #replace(approval: Approval, there: StoredPlace[], next: Staff | undefined, why: string) {
     const { store } = this.#approvals
     const steps = store.steps(approval.flow_id)
     const all = steps.flatMap((step) => step.people)
@@ -248,17 +235,16 @@ export class Succession {
     const places = all.filter((one) => ids.includes(one.staff_approval_cc_by_id))
     const isVacant = !places.some(isOpen)
     if (isVacant && takesPart) return
-    for (const place of places.filter(isOpen))
-      Object.assign(place, { status: PlaceStatus.transferred, approval_opinion: why, passed_on: 1 })
-    // Nobody has decided there, because another had a part in it anyway: it comes to that step once more.
     if (isVacant) resume(steps, places[0]!)
+    else
+      for (const place of places)
+        Object.assign(place, { status: PlaceStatus.transferred, approval_opinion: why, passed_on: 1 })
     store.saveSteps(steps)
     if (next && !takesPart) store.addPlaceBeside(places[0]!, next.staff_id)
     const goOn = () =>
       this.#approvals.goOn(approval.staff_approval_id, {
-        ...(next && !isVacant
-          ? { what: 'transferred', by: before.staff_id }
-          : { what: 'agreed', by: isVacant ? NOBODY.staff_id : before.staff_id }),
+        what: next && !isVacant ? 'transferred' : 'agreed',
+        by: isVacant ? NOBODY.staff_id : places[0]!.staff_id,
         heir: takesPart ? undefined : next?.staff_id,
       })
     try {

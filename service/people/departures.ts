@@ -91,7 +91,9 @@ export class Departures {
         }),
       back({ staff_id, depart_id: here }, passed) {
         for (const { depart_id, heir, led_until_moved } of passed) {
-          if (people.department(depart_id)?.head_staff_id !== heir) continue
+          // The heir may have been moved away from there since.
+          const now = people.department(depart_id)
+          if ((now?.head_staff_id || now?.led_until_moved) !== heir) continue
           // As long as he is lent elsewhere, he leads it as little as before.
           if (led_until_moved && depart_id !== here) people.setHead(depart_id, 0, staff_id)
           else people.setHead(depart_id, staff_id)
