@@ -38,7 +38,7 @@ export function approval(house: House) {
     held: succession.titlesFor,
     pass: (from, to) => succession.handOn(from, to),
     lapse: (from) => succession.handOn(from),
-    // He has it back once he leads again whom he led.
+    // Who hasn't left after all has it back once he leads again whom he led.
     back: () => undefined,
   })
   departures.undone((staff) => staff.staff_status !== LEFT && succession.handBack(staff, '撤销离职'))
