@@ -1,8 +1,9 @@
+import { parse } from 'valibot'
 import { expect, it } from 'vitest'
-import { type Half, halvesByDay, halvesOf, totalOf, workedBetween } from './calendar.ts'
+import { type Half, halvesByDay, halvesOf, halvesOn, totalOf, workedBetween } from './calendar.ts'
 import { dayBy, USUAL_PLAN } from './groups/groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
-import type { Stretch } from './shifts/shift.ts'
+import { clockOf, segments, type Stretch } from './shifts/shift.ts'
 
 const days = (date: string) => dayBy(USUAL_PLAN, date, { shift: () => undefined, holidays: publicHolidays })
 
@@ -92,9 +93,63 @@ it.each([
       [660, 780],
       [840, 960],
     ],
-    [480, 780],
-    [840, 960],
+    [480, 720],
+    [720, 960],
   ],
 ] as [Stretch[], Stretch, Stretch][])('halves a day of %j', (work, morning, afternoon) =>
   expect(halvesOf(work)).toEqual({ morning, afternoon }),
 )
+
+/** A shift of some parts, such as "09:00-12:00", with a rest in the first one. */
+const shiftDay = (parts: string[], rest = '', shift_hours = 1) =>
+  dayBy(USUAL_PLAN, '2026-03-11', {
+    holidays: publicHolidays,
+    shift: () => ({
+      ...{ shift_setting_id: 1, shift_name: '', shift_hours },
+      values: parse(
+        segments,
+        parts.map((part) => ({ work_time: part.slice(0, 5), closing_time: part.slice(6) })),
+      ),
+      ...{ open_rest_time: 1, rest_start_time: rest.slice(0, 5), rest_end_time: rest.slice(6) },
+    }),
+  })
+
+it.each<[string, ReturnType<typeof shiftDay>, morning: string, afternoon: string]>([
+  ['with a rest', shiftDay(['09:00-18:00'], '12:00-13:00'), '09:00-12:00', '13:00-18:00'],
+  [
+    'of two parts, one with a rest',
+    shiftDay(['08:00-14:00', '16:00-20:00'], '11:00-12:00'),
+    '08:00-14:00',
+    '16:00-20:00',
+  ],
+  ['of three parts', shiftDay(['08:00-11:30', '13:30-16:30', '18:00-20:00']), '08:00-14:15', '14:15-20:00'],
+  [
+    'of three parts, one with a rest',
+    shiftDay(['08:00-12:00', '13:30-16:30', '18:00-20:00'], '10:00-10:30'),
+    '08:00-14:15',
+    '14:15-20:00',
+  ],
+  ['that is a morning', shiftDay(['09:00-12:00'], '', 0.5), '09:00-12:00', '12:00-12:00'],
+  ['that is an afternoon', shiftDay(['13:00-17:00'], '', 0.5), '13:00-13:00', '13:00-17:00'],
+  ['around noon that counts half a day', shiftDay(['10:00-14:00'], '', 0.5), '10:00-14:00', '10:00-14:00'],
+])('halves a shift %s', (_, planned, morning, afternoon) => {
+  const times = Object.values(halvesOn(planned)).map((half) => half.map(clockOf).join('-'))
+  expect(times).toEqual([morning, afternoon])
+})
+
+it('takes a shift that is a morning or an afternoon as a whole, and once', () => {
+  const taken = (planned: ReturnType<typeof shiftDay>) =>
+    (
+      [
+        ['morning', 'morning'],
+        ['afternoon', 'afternoon'],
+        ['morning', 'afternoon'],
+      ] as const
+    ).map(([from, to]) => {
+      const date = '2026-03-14'
+      return totalOf([...halvesByDay(() => planned, { date, half: from }, { date, half: to })]).day
+    })
+  expect(taken(shiftDay(['09:00-12:00'], '', 0.5))).toEqual([0.5, 0, 0.5])
+  expect(taken(shiftDay(['13:00-17:00'], '', 0.5))).toEqual([0, 0.5, 0.5])
+  expect(taken(shiftDay(['10:00-14:00'], '', 0.5))).toEqual([0.5, 0.5, 0.5])
+})

@@ -1,7 +1,7 @@
 import { datesBetween, dayBefore, dayNumber } from '../ground/days.ts'
 import type { PlannedDays } from './attendance.ts'
 import type { PlannedDay } from './groups/groups-plans.ts'
-import { DAY, minutesOf, type Stretch } from './shifts/shift.ts'
+import { DAY, lengthOf, minutesOf, type Stretch } from './shifts/shift.ts'
 
 export interface Duration {
   hour: number
@@ -55,15 +55,17 @@ export function* halvesByDay(
   for (const date of datesBetween(start.date, end.date)) {
     const planned = days(date)
     if (!planned.minutes && !natural) continue
-    const halves =
-      2 -
-      Number(date === start.date && start.half === 'afternoon') -
-      Number(date === end.date && end.half === 'morning')
-    if (halves <= 0) continue
+    const { morning, afternoon } = sharesOn(planned)
+    const share = Math.min(
+      1,
+      (date === start.date && start.half === 'afternoon' ? 0 : morning) +
+        (date === end.date && end.half === 'morning' ? 0 : afternoon),
+    )
+    if (!share) continue
     yield {
       date,
-      hour: ((planned.minutes || HOURS_A_DAY * 60) / 60) * (halves / 2),
-      day: (natural ? 1 : planned.days) * (halves / 2),
+      hour: ((planned.minutes || HOURS_A_DAY * 60) / 60) * share,
+      day: (natural ? 1 : planned.days) * share,
     }
   }
 }
@@ -73,22 +75,42 @@ export function totalOf(parts: readonly Duration[]): Duration {
   return { hour: sum('hour'), day: sum('day') }
 }
 
-/** When the halves of somebody's day begin and end. */
-export function halvesOf(work: readonly Stretch[], split = 0): Record<Half, Stretch> {
+/** When half of the work is done. */
+function middleOf(work: readonly Stretch[]) {
+  let left = lengthOf(work) / 2
+  const [, ends] = work.find(([from, to]) => (left -= to - from) <= 0)!
+  return ends + left
+}
+
+/** When the halves of somebody's day begin and end. `parts` are those of his shift, which may rest in between. */
+export function halvesOf(work: readonly Stretch[], split = 0, parts = work.length): Record<Half, Stretch> {
   const [first, last] = [work[0]![0], work.at(-1)![1]]
-  if (first < split && split < last) return { morning: [first, split], afternoon: [split, last] }
-  if (work.length === 1) {
-    const middle = (first + last) / 2
-    return { morning: [first, middle], afternoon: [middle, last] }
-  }
+  const middle = first < split && split < last ? split : (work.length === 1 || parts === 3) && middleOf(work)
+  if (middle) return { morning: [first, middle], afternoon: [middle, last] }
   const second = Math.ceil(work.length / 2)
   return { morning: [first, work[second - 1]![1]], afternoon: [work[second]![0], last] }
 }
 
+/** A shift that counts for half a day is a morning's or an afternoon's, unless it lies around noon. */
+const isShort = ({ shift, days }: PlannedDay) => shift !== undefined && days <= 0.5
+const [NOON, AFTER_LUNCH] = [12 * 60, 13 * 60]
+/** How much of a day's work each half of it has. */
+export function sharesOn(planned: PlannedDay): Record<Half, number> {
+  if (!isShort(planned)) return { morning: 0.5, afternoon: 0.5 }
+  const [begins, ends] = [planned.work[0]![0], planned.work.at(-1)![1]]
+  return { morning: Number(begins < NOON || ends <= AFTER_LUNCH), afternoon: Number(ends > AFTER_LUNCH) }
+}
+
 /** Who comes and goes as he likes works around noon, if anybody asks; a free day ends and begins at midnight. */
-export function halvesOn({ shift, work, minutes, middle }: PlannedDay): Record<Half, Stretch> {
+export function halvesOn(planned: PlannedDay): Record<Half, Stretch> {
+  const { shift, work, minutes, middle } = planned
   if (!work.length) return halvesOf([[0, DAY]])
-  if (shift) return halvesOf(work, middle)
+  if (isShort(planned)) {
+    const [first, last] = [work[0]![0], work.at(-1)![1]]
+    const { morning, afternoon } = sharesOn(planned)
+    return { morning: [first, morning ? last : first], afternoon: [afternoon ? first : last, last] }
+  }
+  if (shift) return halvesOf(work, middle, shift.values.length)
   const begins = Math.max(work[0]![0], (DAY - minutes) / 2)
   return halvesOf([[begins, begins + minutes]])
 }

@@ -1,4 +1,4 @@
-import { halvesOn, minutesWithin } from '../calendar.ts'
+import { halvesOn, minutesWithin, sharesOn } from '../calendar.ts'
 import type { PlannedDay } from '../groups/groups-plans.ts'
 import type { Stretch } from '../shifts/shift.ts'
 import { GRANTED, type Granted } from '../whereabouts.ts'
@@ -33,8 +33,9 @@ export const without = (stretches: readonly Stretch[], others: readonly Stretch[
 function shareOf(planned: PlannedDay, [from, to]: Stretch, length: number) {
   const { morning, afternoon } = halvesOn(planned)
   const covers = ([begins, ends]: Stretch) => from <= begins && to >= ends
-  const isHalf = (covers(morning) && to <= afternoon[0]) || (covers(afternoon) && from >= morning[1])
-  return isHalf ? 0.5 : length / planned.minutes
+  if (covers(morning) && to <= afternoon[0]) return sharesOn(planned).morning
+  if (covers(afternoon) && from >= morning[1]) return sharesOn(planned).afternoon
+  return length / planned.minutes
 }
 
 /** How long somebody is away by each of his requests. No time counts twice, however many cover it. */

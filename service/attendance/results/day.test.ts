@@ -109,6 +109,11 @@ describe('a day with its times', () => {
       { away: [away('00:00', '24:00', 'trip')] },
       [DayKind.trip, 0, 0, '出差：00:00 至 24:00'],
     ],
+    [
+      'away for a morning that is a whole shift',
+      { planned: { ...planned('09:00-12:00'), days: 0.5 }, away: [away('09:00', '12:00')] },
+      [DayKind.leave, 0, 0, '请假：09:00 至 12:00'],
+    ],
     ...[
       ['09', '11', '出差：09:00起'],
       ['08', '10', '出差'],
@@ -268,7 +273,6 @@ it('counts the hours of people who come and go as they like', () => {
     0.5,
     '请假：08:00 至 12:00',
   ])
-
   const put = (type: 1 | 2, clock_time: string) => ({
     part: 1,
     type,
