@@ -1,11 +1,13 @@
 import { parse } from 'valibot'
 import { expect, it } from 'vitest'
 import { type Half, halvesByDay, halvesOf, halvesOn, totalOf, workedBetween } from './calendar.ts'
-import { dayBy, USUAL_PLAN } from './groups/groups-plans.ts'
+import { AttendanceType, type AttendancePlan, dayBy, readPlan, USUAL_PLAN } from './groups/groups-plans.ts'
 import { holidaysIn, publicHolidays } from './holidays.ts'
 import { clockOf, segments, type Stretch } from './shifts/shift.ts'
 
-const days = (date: string) => dayBy(USUAL_PLAN, date, { shift: () => undefined, holidays: publicHolidays })
+const daysOf = (plan: AttendancePlan) => (date: string) =>
+  dayBy(plan, date, { shift: () => undefined, holidays: publicHolidays })
+const days = daysOf(USUAL_PLAN)
 
 it('counts working time, without nights, lunch, weekends and holidays', () => {
   for (const [start, end, hour, day] of [
@@ -19,6 +21,26 @@ it('counts working time, without nights, lunch, weekends and holidays', () => {
     ['2026-03-12 09:00', '2026-03-11 18:00', 0, 0],
   ] as const)
     expect([start, end, workedBetween(days, start, end)]).toEqual([start, end, { hour, day }])
+})
+
+it.each<[string, start: string, end: string, hour: number]>([
+  ['within a day', '17 14:00', '17 21:00', 7],
+  ['until late', '17 09:00', '17 21:00', 8],
+  ['over midnight', '17 14:00', '18 11:00', 6],
+  ['from midnight on', '17 00:00', '17 12:00', 3],
+  ['for two days, as others come and go', '17 10:00', '18 17:00', 16],
+  ['in the night', '17 20:00', '18 07:00', 0],
+  ['over a weekend', '13 16:00', '16 09:00', 2],
+])('counts no nights of who comes and goes as he likes: %s', (_, start, end, hour) => {
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: day, check: 1 }))
+  for (const working_day_start of ['00:00', '05:00'])
+    expect(
+      workedBetween(
+        daysOf(readPlan(AttendanceType.free, { weekday, working_day_start })),
+        `2026-03-${start}`,
+        `2026-03-${end}`,
+      ).hour,
+    ).toBe(hour)
 })
 
 it('counts whole and half days, and free ones where they count', () => {

@@ -31,14 +31,31 @@ export const minutesWithin = (stretches: readonly Stretch[], from: number, to: n
     0,
   )
 
+/**
+ * How much of a day's work lies between two moments of it. Who comes and goes as he likes may do it at any time, but not all
+ * night: what goes on over midnight takes of his day what it would take of one from nine to six.
+ */
+export function workWithin(planned: PlannedDay, from: number, to: number) {
+  const { shift, work, minutes } = planned
+  if (shift || !minutes) return minutesWithin(work, from, to)
+  const [[opens, closes]] = work as [Stretch]
+  const isWithin = (begins: number, ends: number) => from >= begins && to <= ends
+  if (isWithin(Math.max(opens, 1), DAY - 1) || isWithin(DAY, closes)) return minutesWithin(work, from, to)
+  const { morning, afternoon } = halvesOn(planned)
+  const [begins, ends] = [morning[0], afternoon[1]]
+  if (from <= begins && to >= ends) return minutes
+  return minutesWithin([[begins + 60, Math.min(closes, ends + 120)]], from, to)
+}
+
 /** Somebody's working time between two moments, `YYYY-MM-DD HH:mm`, by the days to which it belongs. */
 export function* workedByDay(days: PlannedDays, start: string, end: string): Generator<DatedDuration> {
   // A night shift may have begun the day before.
   for (const date of datesBetween(dayBefore(start), end)) {
-    const { work, minutes, days: counted } = days(date)
+    const planned = days(date)
+    const { minutes, days: counted } = planned
     if (!minutes) continue
     // Who comes and goes as he likes can be away for no more than a day's work.
-    const away = Math.min(minutes, minutesWithin(work, minutesSince(date, start), minutesSince(date, end)))
+    const away = Math.min(minutes, workWithin(planned, minutesSince(date, start), minutesSince(date, end)))
     if (away) yield { date, hour: away / 60, day: (away / minutes) * counted }
   }
 }

@@ -105,3 +105,37 @@ it('begins leave on a free day once the night shift before it has ended', async 
   expect(list.data[0]!.vacation_data[wedding]).toBe(1)
   house.close()
 })
+
+it('begins leave on a Saturday once the Friday has ended, where a day does so in the night', async () => {
+  const house = openTestHouse()
+  const { groups } = house.attendance
+  const [employee, head, boss] = [house.as(3), house.as(2), house.as(1)]
+  const me = house.people.staff(employee.staff_id)!
+  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
+  const free = {
+    attendance_type: AttendanceType.free,
+    attendance_value: { weekday, working_day_start: '05:00' },
+  }
+  groups.save(me, { ...group, ...free }, { staff: [], leftOut: [] }, '2026-03-11', attendance_group_id)
+  const kinds = house.leaves.kinds(me.customer_id)
+  const annual = kinds.findIndex((kind) => kind.vacation_name === '年假')
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const { data } = await employee.post(call('senAskForLeaveApproval'), {
+    ...{ start_time: '2026-03-14', end_time: '2026-03-16', start_action: '1', end_action: '2' },
+    ...{ type: kinds[annual]!.vacation_setting_id, remarks: '休息' },
+  })
+  for (const one of [head, boss]) await one.post(call('approvalAction'), { ...(data as object), type: 1 })
+  expect(house.whereabouts.between(me.staff_id, '2026-03-14', '2026-03-14')).toMatchObject([
+    { start_time: '2026-03-14 05:00', end_time: '2026-03-16 16:00' },
+  ])
+  house.to('2026-03-18')
+  const month = { start_date: '20260313', end_date: '20260316', search: me.real_name }
+  const report = await boss.get('desktop/customer.CustomerAttendanceStatistics/monthlyReport', month)
+  const { list } = report.data as {
+    list: { data: { vacation_data: number[]; attendance_data: { attendance: number } }[] }
+  }
+  expect(list.data[0]).toMatchObject({ attendance_data: { attendance: 1 } })
+  expect(list.data[0]!.vacation_data[annual]).toBe(1)
+  house.close()
+})

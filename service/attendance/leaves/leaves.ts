@@ -154,8 +154,8 @@ export class Leaves {
     const [begins, end_time] = [at(start, 'morning', 0), at(end, 'afternoon', 1)]
     // Who has worked through the night before is there until its end.
     const before = dayBefore(start.date)
-    const { shift, work } = days(before)
-    const night = shift ? momentAt(before, work.at(-1)![1]) : ''
+    const { work } = days(before)
+    const night = work.length ? momentAt(before, work.at(-1)![1]) : ''
     return { start_time: night > begins && night < end_time ? night : begins, end_time }
   }
 

@@ -1,4 +1,4 @@
-import { halvesOn, minutesWithin, sharesOn } from '../calendar.ts'
+import { halvesOn, sharesOn, workWithin } from '../calendar.ts'
 import type { PlannedDay } from '../groups/groups-plans.ts'
 import type { Stretch } from '../shifts/shift.ts'
 import { GRANTED, type Granted } from '../whereabouts.ts'
@@ -48,8 +48,11 @@ export function awayOn(planned: PlannedDay, all: readonly AwayTime[], stretches:
     const one = away[index]!
     const stretch = stretches[index]!
     for (const piece of without([stretch], covered)) {
-      const minutes = Math.min(left.minutes, minutesWithin(planned.work, ...piece))
-      const days = minutes && Math.min(left.days, shareOf(planned, piece, minutes) * planned.days)
+      const minutes = Math.min(left.minutes, workWithin(planned, ...piece))
+      // Beside another request, all that is left of his hours is all that is left of a day without times.
+      const isRest = !planned.shift && minutes === left.minutes && minutes < planned.minutes
+      const days =
+        minutes && (isRest ? left.days : Math.min(left.days, shareOf(planned, piece, minutes) * planned.days))
       one.minutes += minutes
       one.days += days
       left.minutes -= minutes

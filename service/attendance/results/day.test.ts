@@ -273,6 +273,29 @@ it('counts the hours of people who come and go as they like', () => {
     0.5,
     '请假：08:00 至 12:00',
   ])
+  // Until noon he is away for half a day, however long that was, and so he is from noon on.
+  const before = { ...away('', '12:00'), start_time: '2026-03-08 09:00' }
+  expect(of(['13:00', '18:00'], {}, before)).toEqual([DayKind.leave, 5, 0.5, '请假：至12:00'])
+  expect(of([], {}, before)).toEqual([DayKind.absent, 0, 0, '旷工', '请假：至12:00'])
+  const after = { ...away('12:00', ''), end_time: '2026-03-11 18:00' }
+  expect(of(['09:30', '12:00'], {}, after)).toEqual([DayKind.leave, 2.5, 0.5, '请假：12:00起'])
+  const evening = away('12:00', '21:00', 'trip')
+  expect(of(['09:30', '12:00'], {}, evening)).toEqual([DayKind.trip, 2.5, 0.5, '出差：12:00 至 21:00'])
+
+  // Some hours of leave on a trip are no less than the whole day.
+  const onTrip = { ...away('', '', 'trip'), start_time: '2026-03-08 09:00', end_time: '2026-03-10 18:00' }
+  const facts = {
+    date: DATE,
+    planned: day,
+    free: free({}),
+    punches: [],
+    away: [onTrip, away('10:00', '12:00')],
+  }
+  expect(dayResult(facts).away.map(({ minutes, days }) => [minutes, days])).toEqual([
+    [360, 0.75],
+    [120, 0.25],
+  ])
+
   const put = (type: 1 | 2, clock_time: string) => ({
     part: 1,
     type,

@@ -1,4 +1,4 @@
-import { minutesSince, minutesWithin } from '../calendar.ts'
+import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
 import {
   DayType,
   FREE_DAY,
@@ -6,7 +6,7 @@ import {
   type PlannedDay,
   type ScheduledDay,
 } from '../groups/groups-plans.ts'
-import type { Stretch } from '../shifts/shift.ts'
+import { lengthOf, type Stretch } from '../shifts/shift.ts'
 import { awayOn, awayText, type AwayTime, without } from './away.ts'
 import {
   Clocking,
@@ -186,7 +186,7 @@ export function dayResult(facts: DayFacts): DayResult {
   ])
   const away = awayOn((isUnplanned(facts) && facts.expected) || planned, facts.away, stretches)
   // Who comes and goes as he likes owes no more than a day's work.
-  const owed = free && awayFor(away, 'minutes') >= planned.minutes ? [] : without(planned.work, stretches)
+  const owed = free && rounded(awayFor(away, 'days')) >= planned.days ? [] : without(planned.work, stretches)
   // Nobody is absent who was allowed to be away all day.
   if (correction?.day_type === Handling.absent && (owed.length || !planned.minutes))
     return absentDay(facts, away, [])
@@ -246,7 +246,7 @@ function workedDay(
   const asked = slots.filter(({ isMade }) => !isMade)
   const isPresent = asked.some(({ punch }) => punch) || (!asked.length && owed.length > 0)
   // Time away counts towards the hours of a day, but by itself.
-  const whole = free ? shareOfFree(free, worked + awayFor(away, 'minutes')) : planned.days
+  const whole = free ? shareOfFree(free, worked + lengthOf(planned.work) - lengthOf(owed)) : planned.days
   return {
     date,
     kind: faultIn(slots) ?? kindOfAway(away) ?? DayKind.normal,
