@@ -28,6 +28,7 @@ it.each<[string, start: string, end: string, hour: number]>([
   ['until late', '17 09:00', '17 21:00', 8],
   ['over midnight', '17 14:00', '18 11:00', 6],
   ['from midnight on', '17 00:00', '17 12:00', 3],
+  ['until midnight', '17 14:00', '17 23:59', 4],
   ['for two days, as others come and go', '17 10:00', '18 17:00', 16],
   ['in the night', '17 20:00', '18 07:00', 0],
   ['over a weekend', '13 16:00', '16 09:00', 2],

@@ -24,6 +24,9 @@ export const rounded = (value: number) => Math.round(value * 100) / 100
 export const minutesSince = (date: string, moment: string) =>
   // Reports ask for hundreds of thousands, nearly all of the day itself.
   (moment.startsWith(date) ? 0 : dayNumber(moment) - dayNumber(date)) * DAY + minutesOf(moment.slice(11, 16))
+/** The same for the end of a stay: nobody can choose 24:00, so the minute before it is the end of the day. */
+export const minutesUntil = (date: string, moment: string) =>
+  minutesSince(date, moment) + Number(moment.endsWith('23:59'))
 /** How much of the stretches lies between two others of the same day. */
 export const minutesWithin = (stretches: readonly Stretch[], from: number, to: number) =>
   stretches.reduce(
@@ -55,7 +58,7 @@ export function* workedByDay(days: PlannedDays, start: string, end: string): Gen
     const { minutes, days: counted } = planned
     if (!minutes) continue
     // Who comes and goes as he likes can be away for no more than a day's work.
-    const away = Math.min(minutes, workWithin(planned, minutesSince(date, start), minutesSince(date, end)))
+    const away = Math.min(minutes, workWithin(planned, minutesSince(date, start), minutesUntil(date, end)))
     if (away) yield { date, hour: away / 60, day: (away / minutes) * counted }
   }
 }

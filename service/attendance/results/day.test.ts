@@ -110,6 +110,15 @@ describe('a day with its times', () => {
       [DayKind.trip, 0, 0, '出差：00:00 至 24:00'],
     ],
     [
+      'away until a minute to midnight',
+      {
+        planned: planned('16:00-00:00'),
+        punches: punches('15:55', '20:02'),
+        away: [away('20:00', '23:59')],
+      },
+      [DayKind.leave, 4, 0.5, '请假：20:00 至 23:59'],
+    ],
+    [
       'away for a morning that is a whole shift',
       { planned: { ...planned('09:00-12:00'), days: 0.5 }, away: [away('09:00', '12:00')] },
       [DayKind.leave, 0, 0, '请假：09:00 至 12:00'],

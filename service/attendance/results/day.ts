@@ -1,4 +1,4 @@
-import { minutesSince, minutesWithin, rounded } from '../calendar.ts'
+import { minutesSince, minutesUntil, minutesWithin, rounded } from '../calendar.ts'
 import {
   DayType,
   FREE_DAY,
@@ -182,7 +182,7 @@ export function dayResult(facts: DayFacts): DayResult {
   const { date, planned, free, correction, now } = facts
   const stretches = facts.away.map(({ start_time, end_time }): Stretch => [
     minutesSince(date, start_time),
-    minutesSince(date, end_time),
+    minutesUntil(date, end_time),
   ])
   const away = awayOn((isUnplanned(facts) && facts.expected) || planned, facts.away, stretches)
   // Who comes and goes as he likes owes no more than a day's work.
