@@ -39,8 +39,8 @@ export const minutesWithin = (stretches: readonly Stretch[], from: number, to: n
  * night: what goes on over midnight takes of his day what it would take of one from nine to six.
  */
 export function workWithin(planned: PlannedDay, from: number, to: number) {
-  const { shift, work, minutes } = planned
-  if (shift || !minutes) return minutesWithin(work, from, to)
+  const { shift, work, minutes, isFormer } = planned
+  if (shift || !minutes || isFormer) return minutesWithin(work, from, to)
   const [[opens, closes]] = work as [Stretch]
   const isWithin = (begins: number, ends: number) => from >= begins && to <= ends
   if (isWithin(Math.max(opens, 1), DAY - 1) || isWithin(DAY, closes)) return minutesWithin(work, from, to)
@@ -123,14 +123,14 @@ export function sharesOn(planned: PlannedDay): Record<Half, number> {
 
 /** Who comes and goes as he likes works around noon, if anybody asks; a free day ends and begins at midnight. */
 export function halvesOn(planned: PlannedDay): Record<Half, Stretch> {
-  const { shift, work, minutes, middle } = planned
+  const { shift, work, minutes, middle, isFormer } = planned
   if (!work.length) return halvesOf([[0, DAY]])
   if (isShort(planned)) {
     const [first, last] = [work[0]![0], work.at(-1)![1]]
     const { morning, afternoon } = sharesOn(planned)
     return { morning: [first, morning ? last : first], afternoon: [afternoon ? first : last, last] }
   }
-  if (shift) return halvesOf(work, middle, shift.values.length)
+  if (shift) return halvesOf(work, middle, isFormer ? 0 : shift.values.length)
   const begins = Math.max(work[0]![0], (DAY - minutes) / 2)
   return halvesOf([[begins, begins + minutes]])
 }

@@ -53,6 +53,11 @@ export function openRounds(house: House, reminders: PunchReminders) {
     // What an hour of overtime brings wasn't written down when it was granted.
     keepAgreed,
     keepUsualTimes,
+    // What people have asked for from tomorrow on takes what it takes by now.
+    () => {
+      const everybody = people.everybody().map(({ staff_id }) => staff_id)
+      attendance.groups.replanned.tell(everybody, dayAfter(clock.today()))
+    },
   ])
   function overtimePlayed() {
     return db

@@ -1,4 +1,5 @@
 import type { Service } from '../frame.ts'
+import { dayBefore } from '../ground/days.ts'
 import { event } from '../ground/events.ts'
 import type { Away } from '../people/directory.ts'
 
@@ -36,6 +37,11 @@ export class Whereabouts {
       `ALTER TABLE absences RENAME COLUMN why TO kind;
        UPDATE absences SET kind = CASE kind
          WHEN '请假中' THEN 'leave' WHEN '外出中' THEN 'out' WHEN '出差中' THEN 'trip' ELSE 'overtime' END`,
+    ])
+    service.steps('settled absences', [
+      `ALTER TABLE absences ADD COLUMN settled_until TEXT NOT NULL DEFAULT ''`,
+      // Days that are over stay as people have read them.
+      () => service.db.prepare('UPDATE absences SET settled_until = ?').run(dayBefore(service.clock.today())),
     ])
   }
 

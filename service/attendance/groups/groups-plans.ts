@@ -155,6 +155,8 @@ export interface PlannedDay {
   middle?: number
   /** Who comes and goes as he likes is expected at the usual time, whenever his day begins. */
   isUsual?: boolean
+  /** Time away is measured as it was before an update, see `settled_until`. */
+  isFormer?: boolean
 }
 
 /** What a roster has for somebody's day. */

@@ -9,7 +9,10 @@ export interface AwayTime {
   kind: Exclude<Granted, 'overtime'>
   start_time: string
   end_time: string
+  /** What people have read of it until that day stays: work had other halves, and nights counted like days. */
+  settled_until?: string
 }
+export const isSettled = (date: string, { settled_until = '' }: AwayTime) => date <= settled_until
 export const isAway = <T extends { kind: Granted }>(one: T): one is T & Pick<AwayTime, 'kind'> =>
   one.kind !== 'overtime'
 
@@ -39,7 +42,12 @@ function shareOf(planned: PlannedDay, [from, to]: Stretch, length: number) {
 }
 
 /** How long somebody is away by each of his requests. No time counts twice, however many cover it. */
-export function awayOn(planned: PlannedDay, all: readonly AwayTime[], stretches: readonly Stretch[]) {
+export function awayOn(
+  date: string,
+  planned: PlannedDay,
+  all: readonly AwayTime[],
+  stretches: readonly Stretch[],
+) {
   const away = all.map((one) => ({ ...one, minutes: 0, days: 0 }))
   const left = { minutes: planned.minutes, days: planned.days }
   const covered: Stretch[] = []
@@ -47,12 +55,13 @@ export function awayOn(planned: PlannedDay, all: readonly AwayTime[], stretches:
   for (const index of order) {
     const one = away[index]!
     const stretch = stretches[index]!
+    const day = isSettled(date, one) ? { ...planned, isFormer: true } : planned
     for (const piece of without([stretch], covered)) {
-      const minutes = Math.min(left.minutes, workWithin(planned, ...piece))
+      const minutes = Math.min(left.minutes, workWithin(day, ...piece))
       // Beside another request, all that is left of his hours is all that is left of a day without times.
-      const isRest = !planned.shift && minutes === left.minutes && minutes < planned.minutes
+      const isRest = !day.shift && minutes === left.minutes && minutes < planned.minutes
       const days =
-        minutes && (isRest ? left.days : Math.min(left.days, shareOf(planned, piece, minutes) * planned.days))
+        minutes && (isRest ? left.days : Math.min(left.days, shareOf(day, piece, minutes) * planned.days))
       one.minutes += minutes
       one.days += days
       left.minutes -= minutes

@@ -7,7 +7,7 @@ import {
   type ScheduledDay,
 } from '../groups/groups-plans.ts'
 import { lengthOf, type Stretch } from '../shifts/shift.ts'
-import { awayOn, awayText, type AwayTime, without } from './away.ts'
+import { awayOn, awayText, type AwayTime, isSettled, without } from './away.ts'
 import {
   Clocking,
   CLOCKING_NAMES,
@@ -184,9 +184,12 @@ export function dayResult(facts: DayFacts): DayResult {
     minutesSince(date, start_time),
     minutesUntil(date, end_time),
   ])
-  const away = awayOn((isUnplanned(facts) && facts.expected) || planned, facts.away, stretches)
+  const away = awayOn(date, (isUnplanned(facts) && facts.expected) || planned, facts.away, stretches)
   // Who comes and goes as he likes owes no more than a day's work.
-  const owed = free && rounded(awayFor(away, 'days')) >= planned.days ? [] : without(planned.work, stretches)
+  const isAllAway =
+    rounded(awayFor(away, 'days')) >= planned.days ||
+    (away.some((one) => isSettled(date, one)) && awayFor(away, 'minutes') >= planned.minutes)
+  const owed = free && isAllAway ? [] : without(planned.work, stretches)
   // Nobody is absent who was allowed to be away all day.
   if (correction?.day_type === Handling.absent && (owed.length || !planned.minutes))
     return absentDay(facts, away, [])
