@@ -261,6 +261,38 @@ it('has people come and go by the shift that they were given after its beginning
   house.close()
 })
 
+it('puts the day right of who comes and goes as he likes, and had forgotten to punch as he came', async () => {
+  const house = openTestHouse({ control: true })
+  const { groups } = house.attendance
+  const [employee, head] = [house.as(3), house.as(2)]
+  const me = house.people.staff(employee.staff_id)!
+  const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
+  const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
+  const attendance_value = { weekday, working_clock_type: 2 }
+  const free = { ...group, attendance_type: AttendanceType.free, attendance_value }
+  groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-11', attendance_group_id)
+  house.to('2026-03-14')
+  await employee.post('control/punches', { date: '2026-03-12', times: '18:05' })
+  // Personnel says when he came and left, in turns.
+  const { data: day } = await house
+    .as(5)
+    .get('desktop/customer.CustomerAttendanceAbnormal/getStaffAttendanceGroupClasses', {
+      ...{ staff_id: me.staff_id, date: '2026-03-12' },
+    })
+  expect(day).toMatchObject({ clocking: [{ part: 1, clocking_type: 1, clocking_time: '18:05' }] })
+  const call = (name: string) => `desktop/approval.StaffApproval/${name}`
+  const [repair_time] = (await employee.get(call('getLackOfCardsList'))).data as string[]
+  const { data } = await employee.post(call('senRepairApproval'), { repair_time, remarks: '忘记打卡' })
+  expect((await head.post(call('approvalAction'), { ...(data as object), type: 1 })).code).toBe(200)
+  const days = house.results.of(me)(me).between('2026-03-12', '2026-03-13')
+  expect(days.map(({ texts, attended }) => [texts, attended])).toEqual([
+    [[], 1],
+    [[], 1],
+  ])
+  expect(days[0]!.worked).toBe(480)
+  house.close()
+})
+
 it('lets who left a shift after midnight have left it, though he comes and goes as he likes from that day on', () => {
   const house = openTestHouse()
   const { attendance, results } = house

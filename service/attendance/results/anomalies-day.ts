@@ -67,6 +67,12 @@ function clockingOf({ date, slots }: ResultDay, isFree: boolean, corrected?: Cor
     const clock_time = entered || (isFree ? time.slice(0, 16) : '')
     return [{ part, clocking_type, clock_status: status, clocking_time, attendance_time, clock_time }]
   })
+  // The dialog asks for the last of them that is missing: who comes as he likes comes and leaves in turns.
+  if (isFree)
+    for (const [index, entry] of entries.entries()) {
+      entry.part = Math.floor(index / 2) + 1
+      entry.clocking_type = index % 2 ? Clocking.leaving : Clocking.coming
+    }
   // A remark needs an entry to stand in.
   if (corrected && !entries.length) entries.push(BLANK)
   return entries

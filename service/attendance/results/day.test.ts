@@ -273,6 +273,11 @@ it('counts the hours of people who come and go as they like', () => {
     0.5,
   ])
   expect(of(['10:00'])).toEqual([DayKind.missing, 0, 0, '下班缺卡'])
+  // Who punches each time forgets to leave, or to come when he can't have done a day's work before midnight.
+  const inTurns = (...times: string[]) => of(times, { working_clock_type: 2 }).slice(3)
+  expect(inTurns('10:00')).toEqual(['下班缺卡（18:00）'])
+  expect(inTurns('18:05')).toEqual(['上班缺卡（10:05）'])
+  expect(inTurns('09:00', '12:00', '18:05')).toEqual(['上班缺卡（13:05）'])
   expect(of([])).toEqual([DayKind.absent, 0, 0, '旷工'])
   // Who was away for a day's work owes nothing more; who was for half of it owes the other half.
   expect(of([], {}, away('09:00', '17:00'))).toEqual([DayKind.leave, 0, 0, '请假：09:00 至 17:00'])

@@ -1,6 +1,6 @@
 import { minutesSince, momentAt } from '../calendar.ts'
 import type { FreeHoursPlan, PlannedDay } from '../groups/groups-plans.ts'
-import { minutesOf, type ShiftSegment, type Stretch, stretchOf } from '../shifts/shift.ts'
+import { DAY, minutesOf, type ShiftSegment, type Stretch, stretchOf } from '../shifts/shift.ts'
 
 /** What became of a punch that was due; the numbers are on the wire. */
 export const PunchStatus = { open: 0, normal: 1, late: 2, missing: 5, early: 6 } as const
@@ -202,18 +202,34 @@ export function slotsOfShift(
 /** In strict mode, people punch for coming and leaving in turns, and can make up for what they forget. */
 const STRICT = 2
 
+type FreeHours = Pick<FreeHoursPlan, 'working_clock_type' | 'working_hours' | 'working_day_start'>
+
+/**
+ * When somebody has come, in minutes since midnight, whose last punch can't be for coming: his day is over before he could have
+ * done a day's work. What he has done of it before counts.
+ */
+function forgottenComing({ working_hours, working_day_start }: FreeHours, times: readonly number[]) {
+  const [last, length] = [times.at(-1)!, working_hours * 60]
+  if (!(times.length % 2) || last + length < minutesOf(working_day_start) + DAY) return undefined
+  const done = times.reduce((sum, time, index) => (index % 2 ? sum + time - times[index - 1]! : sum), 0)
+  return Math.max(times.at(-2) ?? minutesOf(working_day_start), last - Math.max(0, length - done))
+}
+
 /** The punches of somebody who comes and goes as he likes. */
 export function slotsOfFreeHours(
   date: string,
-  { working_clock_type, working_hours }: Pick<FreeHoursPlan, 'working_clock_type' | 'working_hours'>,
+  plan: FreeHours,
   punches: readonly Punch[],
   isOver: boolean,
 ): Slot[] {
-  const isStrict = working_clock_type === STRICT
+  const isStrict = plan.working_clock_type === STRICT
   const counted = isStrict || punches.length < 2 ? punches : [punches[0]!, punches.at(-1)!]
-  const count = Math.max(2, counted.length + (counted.length % 2))
+  const times = counted.map(({ time }) => minutesSince(date, time))
+  const came = isStrict && isOver ? forgottenComing(plan, times) : undefined
+  const all = came === undefined ? counted : [...counted.slice(0, -1), undefined, counted.at(-1)]
+  const count = Math.max(2, all.length + (all.length % 2))
   return Array.from({ length: count }, (_, index) => {
-    const [before, punch] = [counted[index - 1], counted[index]]
+    const [before, punch] = [times[index - 1], all[index]]
     const slot = {
       part: Math.floor(index / 2) + 1,
       clocking_type: index % 2 ? Clocking.leaving : Clocking.coming,
@@ -223,16 +239,20 @@ export function slotsOfFreeHours(
     if (punch) return { ...slot, punch, status: PunchStatus.normal }
     if (!isOver) return { ...slot, status: PunchStatus.open }
     // Nobody knows when he left, but a day's work after he came is likely.
-    const due = isStrict && before ? momentAt(date, minutesSince(date, before.time) + working_hours * 60) : ''
+    const likely = came ?? (before === undefined ? undefined : before + plan.working_hours * 60)
+    const due = isStrict && likely !== undefined ? momentAt(date, likely) : ''
     return { ...slot, due, status: PunchStatus.missing }
   })
 }
 
 /** On a free day nobody has to punch, but who does comes and leaves by the same rules; `mode` is that of his group. */
 export const slotsOfFreeDay = (date: string, mode: number, punches: readonly Punch[]) =>
-  slotsOfFreeHours(date, { working_clock_type: mode, working_hours: 0 }, punches, false).filter(
-    ({ punch }) => punch,
-  )
+  slotsOfFreeHours(
+    date,
+    { working_clock_type: mode, working_hours: 0, working_day_start: '' },
+    punches,
+    false,
+  ).filter(({ punch }) => punch)
 
 /** From when to when somebody was there by his punches, `YYYY-MM-DD HH:mm:ss`. */
 export const presenceIn = (slots: readonly Slot[]) =>
