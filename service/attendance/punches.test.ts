@@ -261,6 +261,30 @@ it('has people come and go by the shift that they were given after its beginning
   house.close()
 })
 
+it('lets people make up for one punch of each shift, whatever the date is by then', async () => {
+  const house = openTestHouse()
+  const { attendance, results } = house
+  const employee = house.as(3)
+  const me = house.people.staff(employee.staff_id)!
+  const { shift_setting_id, values } = attendance.shifts.all(me).find((shift) => shift.is_default)!
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  attendance.shifts.change(me, { shift_setting_id, values: values.map((one) => ({ ...one, ...night })) })
+  attendance.cards.change(me, { ...attendance.cardRule(me), card_replacement_limit: '1' })
+  house.to('2026-03-20', '10:00')
+  results.clockings.remove(me.staff_id, '2026-03-18 05:00', '2026-03-18 23:00')
+  results.clockings.remove(me.staff_id, '2026-03-19 05:00', '2026-03-19 07:00')
+  const ask = async (time: string) => {
+    const form = { repair_time: `2026-03-${time}:00`, remarks: '忘记打卡' }
+    return (await employee.post('desktop/approval.StaffApproval/senRepairApproval', form)).msg
+  }
+  expect([await ask('18 06:00'), await ask('18 22:00'), await ask('19 06:00')]).toEqual([
+    'success',
+    'success',
+    '每天最多补卡1次',
+  ])
+  house.close()
+})
+
 it('puts the day right of who comes and goes as he likes, and had forgotten to punch as he came', async () => {
   const house = openTestHouse({ control: true })
   const { groups } = house.attendance

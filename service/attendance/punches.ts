@@ -191,7 +191,8 @@ export function openPunches(house: House) {
         .all(staff_id, countedFrom(rule, today))
       if (asked.length >= rule.card_replacement_number)
         refuse(`每月最多补卡${rule.card_replacement_number}次`)
-      if (hasLimit(rule, Limit.onceADay) && asked.some((one) => one.time.slice(0, 10) === time.slice(0, 10)))
+      const { dateAt } = of(staff)
+      if (hasLimit(rule, Limit.onceADay) && asked.some((one) => dateAt(one.time) === dateAt(time)))
         refuse('每天最多补卡1次')
       if (!missed) refuse('该时间没有缺卡记录，请重新选择')
       db.prepare('INSERT INTO punch_repairs VALUES (?, ?, ?, ?)').run(
