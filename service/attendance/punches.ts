@@ -29,9 +29,14 @@ export function openPunches(house: House) {
       )
       .pluck()
       .get(staff_id, time) ?? 0
-  const isTooLate = (staff: Staff, time: string) =>
-    time.slice(0, 10) < reachesBackTo(attendance.cardRule(staff, time.slice(0, 10)), clock.today())
-  const reminders = openPunchReminders(house, { askedBy, isTooLate })
+  // What was missed while another rule held can be made up for as that rule says.
+  const faultOf = (staff: Staff, { time, date, isLeaving }: Miss) =>
+    cardFault(
+      attendance.cardRule(staff, date),
+      { time, isLeaving, isFreeDay: !attendance.days(staff)(date).minutes },
+      clock.today(),
+    )
+  const reminders = openPunchReminders(house, { askedBy, faultOf })
   /** What he has asked for in the evening is on its way, and nobody hears of anything twice. */
   function remind(staff_id: number, time: string) {
     if (people.may(staff_id) && !askedBy(staff_id, time) && !reminders.hasReminded(staff_id, time))
@@ -141,13 +146,6 @@ export function openPunches(house: House) {
     return time
   })
 
-  // What was missed while another rule held can be made up for as that rule says.
-  const faultOf = (staff: Staff, { time, date, isLeaving }: Miss) =>
-    cardFault(
-      attendance.cardRule(staff, date),
-      { time, isLeaving, isFreeDay: !attendance.days(staff)(date).minutes },
-      clock.today(),
-    )
   /** Those for which nothing has been asked yet, the newest first. */
   function missing(staff: Staff) {
     const today = clock.today()

@@ -77,6 +77,25 @@ it('offers to put a punch right for as long as that can be asked for', async () 
   expect(await stands()).toMatchObject({ processing_status: 3, processing_status_cn: '已过期' })
 })
 
+it('asks nobody to settle what his rule lets nobody make up for', async () => {
+  const house = openTestHouse({ control: true })
+  const employee = house.as(3)
+  const me = house.people.staff(employee.staff_id)!
+  const { cards, cardRule } = house.attendance
+  cards.change(me, { ...cardRule(me), card_replacement_type: '1' })
+  house.to('2026-03-12', '20:00')
+  house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-12 0%'")
+  house.to('2026-03-13', '20:00')
+  house.service.db.exec("DELETE FROM clockings WHERE time LIKE '2026-03-13 18%'")
+  house.to('2026-03-14', '10:00')
+  expect(await remindersOf(employee, '20260312')).toMatchObject([{ processing_status_cn: '待处理' }])
+  expect(await remindersOf(employee, '20260313')).toEqual([])
+  // An earlier version did so.
+  await employee.post('control/punches', { date: '2026-03-13', times: '08:55' })
+  expect(await remindersOf(employee, '20260313')).toMatchObject([{ processing_status_cn: '已过期' }])
+  house.close()
+})
+
 it('reminds of a punch after all when what was asked for it is taken back', async () => {
   const house = openTestHouse()
   const employee = house.as(3)

@@ -6,13 +6,13 @@ import { minutesSince } from './calendar.ts'
 import { once } from '../ground/once.ts'
 import { DayKind } from './results/day.ts'
 import { overtimeByDay } from './results/overtime.ts'
-import { missesOn } from './results/results.ts'
+import { type Miss, missesOn } from './results/results.ts'
 
 interface Repairs {
   /** The request that makes up for a punch, or 0. */
   askedBy(staff_id: number, time: string): number
-  /** Whether it is too late to ask for one. */
-  isTooLate(staff: Staff, time: string): boolean
+  /** Why nobody can ask for one, if so. */
+  faultOf(staff: Staff, miss: Miss): string | undefined
 }
 
 /**
@@ -21,7 +21,7 @@ interface Repairs {
  */
 export function openPunchReminders(
   { notices, people, results }: Pick<House, 'notices' | 'people' | 'results'>,
-  { askedBy, isTooLate }: Repairs,
+  { askedBy, faultOf }: Repairs,
 ) {
   const told = (time: string) => ({
     content: `您在${dayInWords(time)} ${time.slice(11, 16)}缺卡，请及时处理`,
@@ -39,9 +39,8 @@ export function openPunchReminders(
     const date = dateAt(time)
     const distance = (other: string) => Math.abs(minutesSince(date, other) - minutesSince(date, time))
     return missing(date, date)
-      .map((one) => one.time)
-      .filter((one) => one === time || !hasReminded(staff_id, one))
-      .toSorted((one, other) => distance(one) - distance(other))[0]
+      .filter((one) => one.time === time || !hasReminded(staff_id, one.time))
+      .toSorted((one, other) => distance(one.time) - distance(other.time))[0]
   }
   notices.views.set(NoticeType.attendanceException, (about) => {
     const [who, ...moment] = String(about).split(' ')
@@ -49,20 +48,22 @@ export function openPunchReminders(
     if (!who) return {}
     const [staff_id, time] = [Number(who), moment.join(' ')]
     const missing = missingFor(staff_id, time)
-    const asked = askedBy(staff_id, missing ?? time)
+    const due = missing?.time ?? time
+    const asked = askedBy(staff_id, due)
     const [processing_status, processing_status_cn] = !missing
       ? [2, '已处理']
       : asked
         ? [2, '处理中']
-        : isTooLate(people.staff(staff_id)!, missing)
+        : faultOf(people.staff(staff_id)!, missing)
           ? [3, '已过期']
           : [1, '待处理']
-    const { content, card } = told(missing ?? time)
+    const { content, card } = told(due)
     const state = { processing_status, processing_status_cn, staff_approval_id: asked, approval_id: asked }
     return { content, ...card, ...state }
   })
 
   return {
+    faultOf,
     hasReminded,
     remind: (staff_id: number, time: string) =>
       notices.send(staff_id, {
@@ -141,7 +142,8 @@ export function settleDays(
     timeOff.note(staff, [days[0]!.date, days.at(-1)!.date], overtime(staff, days))
     for (const day of days) {
       const { date, kind } = day
-      for (const { time } of missesOn(day)) reminders.remind(staff.staff_id, time)
+      for (const miss of missesOn(day))
+        if (!reminders.faultOf(staff, miss)) reminders.remind(staff.staff_id, miss.time)
       const group = plans.group(staff.staff_id, date)
       // Where the service was off for long, older days are no news.
       const isNew = date >= dayBefore(dayBefore(until))
