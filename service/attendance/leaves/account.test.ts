@@ -130,6 +130,25 @@ it('refuses what ended before, and takes next year’s leave from next year’s 
   })
 })
 
+it('takes back what was given by mistake, and otherwise what ends first', async () => {
+  const change = async (balance_type: number, issued_quantity: number, name = '年假', end_date = '') =>
+    expect((await give(name, { balance_type, issued_quantity, end_date })).code).toBe(200)
+  const before = await balance('年假')
+  await change(1, 10)
+  await change(2, 10)
+  expect(await balance('年假')).toBe(before)
+  // It is taken back once.
+  await change(2, 10)
+  // Somebody needs what was given since.
+  await change(1, 8, '调休', '2026-03-20')
+  await change(1, 8, '调休')
+  await granted(askLeave('调休', '2026-03-23 09:00', '2026-03-23 18:00'))
+  await change(2, 8, '调休')
+  expect([await balance('年假'), await balance('调休')]).toEqual([before - 5, 0])
+  goTo('2026-04-01T10:00')
+  expect([await balance('年假'), await balance('调休')]).toEqual([11, 0])
+})
+
 it('leaves what a request held for a month when it was refused after its days had ended', async () => {
   goTo('2027-03-20T10:00')
   const before = await balance('年假')

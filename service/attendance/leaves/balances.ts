@@ -3,7 +3,7 @@ import { type Member, refuse, type Service } from '../../frame.ts'
 import { PEOPLE } from '../../ground/news.ts'
 import { paged, type Paging } from '../../ground/pages.ts'
 import type { People, Staff } from '../../people/directory.ts'
-import { type DatedDuration, rounded } from '../calendar.ts'
+import { rounded } from '../calendar.ts'
 import { hoursInWords, type LeaveKind } from './kinds.ts'
 import { type Grant, type Payment, settle, type Take } from './paying.ts'
 import { ownerOf, yearlyGrants, yearOf } from './years.ts'
@@ -70,7 +70,7 @@ interface Account {
   /** What the years in the company bring; it is among the grants as well. */
   years: Entry[]
 }
-type Hours = Pick<DatedDuration, 'date'> & { hours: number }
+type Hours = Omit<Take, 'taken_by'>
 
 /**
  * Since when a grant can be used. What somebody gives by hand counts for earlier days as well, and time off for overtime from
@@ -94,7 +94,7 @@ function readers(db: Service['db']) {
     ),
     entries: of<Entry>('* FROM vacation_balances WHERE vacation_balance_id > 0', inOrder),
     changedYears: of<Entry>('* FROM vacation_balances WHERE vacation_balance_id < 0', inOrder),
-    takes: of<Take>('taken_by, date, hours FROM vacation_takes WHERE true', 'date'),
+    takes: of<Take>('taken_by, date, hours, undoes FROM vacation_takes WHERE true', 'date'),
     kept: of<Kept>('vacation_balance_id, hours, until FROM vacation_kept WHERE hours > 0', 'until'),
   }
 }
@@ -149,19 +149,36 @@ export class Balances {
       .find((one) => one.vacation_balance_id === vacation_balance_id)
   }
 
-  /** What somebody grants or deducts. */
+  /** What somebody grants or deducts. What he has given by mistake is what he takes back at once. */
   add(
     { staff_id: issued_by }: Pick<Member, 'staff_id'>,
     staff: Staff,
     kind: LeaveKind,
     { balance_type, ...given }: Given & { balance_type: number; start_date?: string },
+    undoes = this.#givenToday(staff, kind, given.hours),
   ) {
     if (!kind.set_leave_balance) refuse(`${kind.vacation_name}未设置余额规则`)
     const end_date = isAddition({ balance_type }) ? this.#checkEnd(given.end_date) : ''
     const start_date = given.start_date || this.#today
     const id = this.#insert(staff, kind, { ...given, start_date, end_date, balance_type, issued_by })
-    if (!isAddition({ balance_type })) this.take(id, staff, kind, [{ date: this.#today, hours: given.hours }])
+    if (!isAddition({ balance_type })) {
+      const day = { date: this.#today, hours: given.hours }
+      // Others may need it by now.
+      const isLeft = this.#payable(staff, kind, [{ ...day, undoes }]) === day.hours
+      this.take(id, staff, kind, [isLeft ? { ...day, undoes } : day])
+    }
     this.#tell(staff)
+  }
+  /** So many hours that somebody has given today, and that nobody has taken back. */
+  #givenToday({ staff_id }: Staff, { vacation_setting_id }: LeaveKind, hours: number) {
+    const whose = [staff_id, vacation_setting_id] as const
+    const undone = this.#read.takes.all(...whose).map(({ undoes }) => undoes)
+    const given = this.#read.entries
+      .all(...whose)
+      .filter((one) => isAddition(one) && one.issued_by && one.hours === hours)
+      .filter((one) => one.issuing_time.startsWith(this.#today))
+      .map((one) => one.vacation_balance_id)
+    return Math.max(0, ...given.filter((id) => !undone.includes(id)))
   }
 
   change(entry: SettledEntry, staff: Staff, kind: LeaveKind, { hours, reason, end_date }: Given) {
@@ -179,8 +196,8 @@ export class Balances {
         refuse(`已使用${hoursInWords(kind, used)}，不能少于已使用的数量`)
       if (unpaid(changed) > before) refuse('过期日期之后已有请假使用该余额，请选择更晚的日期')
     } else {
-      const [{ date }] = this.giveBack(id, staff) as [Take]
-      this.take(id, staff, kind, [{ date, hours }])
+      const [taken] = this.giveBack(id, staff) as [Take]
+      this.take(id, staff, kind, [{ ...taken, hours }])
     }
     this.#save(changed, staff, kind)
     // All of it ends on the same day now.
@@ -193,7 +210,7 @@ export class Balances {
     const missing = rounded(hours - this.left(staff, kind))
     if (!missing) return false
     const balance_type = missing > 0 ? BalanceType.addition : BalanceType.deduction
-    this.add(me, staff, kind, { ...given, balance_type, hours: Math.abs(missing) })
+    this.add(me, staff, kind, { ...given, balance_type, hours: Math.abs(missing) }, 0)
     return true
   }
 
@@ -228,9 +245,9 @@ export class Balances {
     this.#bringAllDown(staff, kind)
   }
   #write(taken_by: number, staff: Staff, kind: LeaveKind, days: readonly Hours[]) {
-    const add = this.#service.db.prepare('INSERT INTO vacation_takes VALUES (?, ?, ?, ?, ?)')
-    for (const { date, hours } of days)
-      add.run(taken_by, staff.staff_id, kind.vacation_setting_id, date, hours)
+    const add = this.#service.db.prepare('INSERT INTO vacation_takes VALUES (?, ?, ?, ?, ?, ?)')
+    for (const { date, hours, undoes = 0 } of days)
+      add.run(taken_by, staff.staff_id, kind.vacation_setting_id, date, hours, undoes)
     this.#tell(staff)
   }
 
@@ -245,7 +262,7 @@ export class Balances {
     this.#tell(staff)
     return this.#service.db
       .prepare<[number], Take>(
-        'DELETE FROM vacation_takes WHERE taken_by = ? RETURNING taken_by, date, hours',
+        'DELETE FROM vacation_takes WHERE taken_by = ? RETURNING taken_by, date, hours, undoes',
       )
       .all(taken_by)
   }

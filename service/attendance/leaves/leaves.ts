@@ -68,6 +68,10 @@ export class Leaves {
       () => storeTakes(service),
       // What its overtime comes to, where more than that had been taken when it became less.
       'ALTER TABLE vacation_balances ADD COLUMN brings REAL',
+      // What was given by mistake is taken back itself.
+      `ALTER TABLE vacation_takes ADD COLUMN undoes INTEGER NOT NULL DEFAULT 0;
+      DROP INDEX vacation_takes_of;
+      CREATE INDEX vacation_takes_of ON vacation_takes (staff_id, vacation_setting_id, date, hours, undoes)`,
     ])
     countFrom(service.db, 'vacation_settings', 'vacation_settings')
     countFrom(service.db, 'vacation_balances', 'vacation_balances')

@@ -14,6 +14,8 @@ export interface Take {
   taken_by: number
   date: string
   hours: number
+  /** The grant that is taken back with it, or 0: that pays before any other. */
+  undoes?: number
 }
 
 export interface Payment {
@@ -33,19 +35,27 @@ export function settle(grants: readonly Grant[], takes: readonly Take[]) {
   )
   const left = all.map(({ hours }) => hours)
   const payments: Payment[] = []
+  function pay(at: number, taken_by: number, due: number) {
+    const hours = Math.min(due, left[at]!)
+    if (hours <= 0) return due
+    payments.push({ grant: all[at]!, taken_by, hours })
+    left[at] = exact(left[at]! - hours)
+    return exact(due - hours)
+  }
+  const others = takes.map((take) => {
+    const { undoes, taken_by, hours } = take
+    if (!undoes) return take
+    const own = all.flatMap(({ vacation_balance_id: id }, at) => (id === undoes ? at : []))
+    return { ...take, hours: own.reduce((due, at) => pay(at, taken_by, due), hours) }
+  })
   let unpaid = 0
   /** Those before it are used up or over. */
   let first = 0
-  for (const { taken_by, date, hours } of takes.toSorted((one, other) => order(one.date, other.date))) {
+  for (const { taken_by, date, hours } of others.toSorted((one, other) => order(one.date, other.date))) {
     while (first < all.length && (left[first]! <= 0 || all[first]!.end_date < date)) first++
     let due = hours
     for (let at = first; due > 0 && at < all.length; at++) {
-      const grant = all[at]!
-      const paid = grant.start_date <= date ? Math.min(due, left[at]!) : 0
-      if (paid <= 0) continue
-      payments.push({ grant, taken_by, hours: paid })
-      left[at] = exact(left[at]! - paid)
-      due = exact(due - paid)
+      if (all[at]!.start_date <= date) due = pay(at, taken_by, due)
     }
     unpaid += due
   }
