@@ -254,7 +254,7 @@ export class Approvals {
     this.#house.service.news.changed(customer_id, APPROVALS, promoter)
 
   /** It takes longer or shorter than when it was sent, because days are planned otherwise. `line` is the one that says so. */
-  measureAnew(id: number, hours: number, line: number, length: string) {
+  measureAnew(id: number, hours: number, line: number, length: string | number) {
     const approval = this.store.get(id)!
     const [name, before] = approval.lines[line] ?? []
     if (!name || before === length) return

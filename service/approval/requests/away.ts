@@ -10,6 +10,7 @@ import {
 import { Calculation } from '../../attendance/overtime-rules.ts'
 import { wantsPunches } from '../../attendance/results/overtime-day.ts'
 import { refuse } from '../../frame.ts'
+import { dayBefore } from '../../ground/days.ts'
 import { moment, num, orNum, orText, text } from '../../input.ts'
 import type { Staff } from '../../people/directory.ts'
 import { ApprovalType } from '../codes.ts'
@@ -31,7 +32,7 @@ const made = (
 })
 
 export function goingOut(means: RequestMeans) {
-  const { whereabouts, attendance } = means
+  const { people, standings, whereabouts, attendance, approvals } = means
   const { within } = askedTimes(means)
   /** How long it is for somebody; refuses one that ends before it begins, or leaves nothing to do beside his leave. */
   function length({ start_time, end_time }: Period, staff: Staff) {
@@ -45,6 +46,20 @@ export function goingOut(means: RequestMeans) {
     }
     return all
   }
+  /** It takes what he would work by the plan that counts, unless he will have left by then. `line` says how long that is. */
+  const follow = (type: ApprovalType, line: number) =>
+    attendance.groups.replanned((staff_ids, first, last = '9999') => {
+      for (const one of approvals.store.standing(staff_ids, [type], dayBefore(first), last)) {
+        const staff = people.staff(one.promoter)!
+        const { start_time, end_time } = one.content as unknown as Period
+        const end = end_time.slice(0, 10)
+        if (end < staff.entry_date || !standings.on(staff, end)) continue
+        const { hour } = workedBetween(attendance.expectedDays(staff), start_time, end_time)
+        approvals.measureAnew(one.staff_approval_id, hour, line, hour)
+      }
+    })
+  follow(ApprovalType.goingOut, 2)
+  follow(ApprovalType.businessTrip, 3)
   const away = (kind: 'out' | 'trip') => ({
     from: ({ start_time }: Period) => start_time,
     approved: (id: number, { start_time, end_time }: Period, { customer_id, staff_id }: Staff) =>

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { scheduledDay } from '../../attendance/groups/groups-plans.ts'
 import { openTestHouse, type TestPerson } from '../../testing.ts'
 
 const call = (name: string) => `desktop/approval.StaffApproval/${name}`
@@ -51,6 +52,36 @@ it('adds spending up itself, and lets the deciders read what belongs to it', asy
   })
   expect(await see(mate, earlier)).toMatchObject({ approval_status: 329 })
   expect(await see(head, idOf(await claim(applicant, '999')))).toMatchObject({ node_List: { length: 2 } })
+})
+
+it('says how long somebody is away by the plan that counts, and tells those who have granted it', async () => {
+  const house = openTestHouse()
+  const { turns, shifts } = house.attendance
+  const [head, applicant] = [house.as(25), house.as(27)]
+  const me = house.people.staff(applicant.staff_id)!
+  const early = shifts.all(me).find((shift) => shift.shift_name === '早班')!
+  const plan = (day: number, shift = 0) => turns.plan(me.staff_id, `2026-03-${day}`, scheduledDay(shift))
+  for (const day of [17, 18, 19]) plan(day, early.shift_setting_id)
+  const form = { start_time: '2026-03-18 08:00', end_time: '2026-03-19 16:00', remarks: '巡检' }
+  const trip = idOf(
+    await applicant.post(call('senEvectionApproval'), { ...form, out_addrs: '苏州', tool: '高铁' }),
+  )
+  const out = idOf(await applicant.post(call('sendOutApproval'), { ...form, start_time: '2026-03-17 12:00' }))
+  await agree(head, trip)
+  const lengths = async () =>
+    Promise.all(
+      [trip, out].map(async (id) => {
+        const { field_serialize, value_serialize } = (await see(applicant, id)) as Record<string, unknown[]>
+        return value_serialize![field_serialize!.indexOf('时长(小时)')]
+      }),
+    )
+  expect(await lengths()).toEqual([16, 20])
+  plan(19)
+  expect(await lengths()).toEqual([8, 12])
+  expect(JSON.stringify(head.pushed)).toContain('萧逸辰的出差申请的时长(小时)由16变为8')
+  plan(19, early.shift_setting_id)
+  expect(await lengths()).toEqual([16, 20])
+  house.close()
 })
 
 it('turns overtime into time off, until it is revoked', async () => {
