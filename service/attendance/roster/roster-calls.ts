@@ -56,11 +56,13 @@ export function rosterCalls(house: House) {
 
   /** Departments that have somebody here, within those above them. */
   function byDepartment(departments: readonly Department[], present: readonly PlannedMonth[]) {
+    /** To which who is in no department yet belongs. */
+    const company = departments.find(({ parent_id }) => !parent_id)?.depart_id ?? 0
     const staff = new Map<number, Branch['staff_list']>(departments.map(({ depart_id }) => [depart_id, []]))
     for (const { staff: one, cycle } of present) {
       const { depart_id, staff_id, real_name, avatar } = one
       const cycle_name = cycle?.cycle_name ?? ''
-      staff.get(depart_id)?.push({ depart_id, staff_id, real_name, avatar, cycle_name })
+      staff.get(depart_id || company)?.push({ depart_id, staff_id, real_name, avatar, cycle_name })
     }
     const below = (parent_id: number): Branch[] =>
       departments

@@ -44,14 +44,14 @@ async function open() {
     load,
     first,
     shift,
-    /** The group gets another plan. */
-    replan(change: (plan: ShiftGroupPlan) => Partial<ShiftGroupPlan>) {
+    /** The group gets another plan, or people who attend by themselves. */
+    replan(change: (plan: ShiftGroupPlan) => Partial<ShiftGroupPlan>, staff: number[] = []) {
       const { groups } = house.attendance
       const group = groups.one(me, own.attendance_group_id)
       const plan = group.attendance_value as ShiftGroupPlan
       const changed = { ...group, attendance_value: { ...plan, ...change(plan) } }
       house.service.transact(() =>
-        groups.save(me, changed, { staff: [], leftOut: [] }, undefined, own.attendance_group_id),
+        groups.save(me, changed, { staff, leftOut: [] }, undefined, own.attendance_group_id),
       )
     },
     row: async (month?: string) =>
@@ -266,6 +266,25 @@ it('marks leave alone, and the day on which somebody left', async () => {
   expect(await marks('202603', (cell) => cell.is_approval)).toEqual(['2026-03-05'])
   expect(await marks('202603', (cell) => cell.tag_type === 2)).toEqual(['2026-03-17'])
   expect(await marks('202602', (cell) => cell.tag_type === 2)).toEqual([])
+})
+
+it('offers everybody for a cycle, also who is in no department yet', async () => {
+  const { house, first, load, replan } = await open()
+  house.people.changeStaff(first.staff_id, { depart_id: 0 })
+  replan((plan) => plan, [first.staff_id])
+  interface Branch {
+    staff_list: { staff_id: number }[]
+    children: Branch[]
+  }
+  const within = (all: Branch[]): number[] =>
+    all.flatMap((one) => [...one.staff_list.map(({ staff_id }) => staff_id), ...within(one.children)])
+  const { staff_list_by_department, customer_staff_infos } = (await load()) as never as {
+    staff_list_by_department: Branch[]
+    customer_staff_infos: { staff_id: number }[]
+  }
+  const offered = customer_staff_infos.map(({ staff_id }) => staff_id)
+  expect(offered).toContain(first.staff_id)
+  expect(within(staff_list_by_department).toSorted()).toEqual(offered.toSorted())
 })
 
 it('keeps the rule for unplanned days, and nothing else of what comes with it', async () => {
