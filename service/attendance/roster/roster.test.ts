@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { readLines, writeLines } from '../../ground/workbooks.ts'
 import { openTestHouse } from '../../testing.ts'
-import type { ShiftGroupPlan } from '../groups/groups-plans.ts'
+import { AttendanceType, scheduledDay, type ShiftGroupPlan } from '../groups/groups-plans.ts'
+import { restAccount } from './rests.ts'
 import type { ScheduleCell } from './roster.ts'
 
 const call = (name: string) => `desktop/customer.CustomerShiftRecord/${name}`
@@ -266,6 +267,65 @@ it('marks leave alone, and the day on which somebody left', async () => {
   expect(await marks('202603', (cell) => cell.is_approval)).toEqual(['2026-03-05'])
   expect(await marks('202603', (cell) => cell.tag_type === 2)).toEqual(['2026-03-17'])
   expect(await marks('202602', (cell) => cell.tag_type === 2)).toEqual([])
+})
+
+it.each([
+  ['a night', '17 22:00', '18 06:00', ['17']],
+  ['more than a night', '17 20:00', '18 08:30', ['17']],
+  ['the end of a night', '18 02:00', '18 06:00', ['17']],
+  ['the day after a night', '18 06:00', '18 24:00', ['18']],
+  ['two nights', '17 22:00', '19 06:00', ['17', '18']],
+  ['the end of the last night', '32 01:00', '32 06:00', ['31']],
+  ['a free day', '21 00:00', '21 24:00', ['21']],
+])('marks leave on the day to which it belongs: %s', async (_, from, until, marked) => {
+  const { house, first, shift, row } = await open()
+  const { shifts, turns } = house.attendance
+  const me = house.people.staff(first.staff_id)!
+  const late = shifts.all(me).find((one) => one.shift_name === shift('晚班').shift_name)!
+  const night = { work_time: '22:00', closing_type: 2, closing_time: '06:00' } as const
+  const { shift_setting_id } = shifts.add(me, {
+    ...{ ...late, shift_name: '夜班' },
+    values: late.values.map((one) => ({ ...one, ...night })),
+  })
+  for (const day of [17, 18, 19, 31])
+    turns.plan(me.staff_id, `2026-03-${day}`, scheduledDay(shift_setting_id))
+  const [start_time, end_time] = [from, until].map((at) => `2026-03-${at}`.replace('03-32', '04-01'))
+  const leave = {
+    staff_id: me.staff_id,
+    kind: 'leave',
+    start_time: start_time!,
+    end_time: end_time!,
+  } as const
+  house.service.transact(() => house.whereabouts.add(7, 1001, leave))
+  const days = (await row()).shift_list.filter((cell) => cell.is_approval).map(({ date }) => date.slice(8))
+  expect(days).toEqual(marked)
+})
+
+it('counts what people have rested before their group was planned in shifts, as each of their days does', async () => {
+  const { house, planner, own, load } = await open()
+  const { groups } = house.attendance
+  const me = house.people.staff(planner.staff_id)!
+  const office = groups.all(me).find((one) => one.attendance_group_name === '总部考勤组')!
+  const { attendance_value } = groups.one(me, own.attendance_group_id)
+  house.to('2026-03-20')
+  house.service.transact(() =>
+    groups.save(
+      me,
+      { ...office, attendance_type: AttendanceType.shifts, attendance_value },
+      { staff: [], leftOut: [] },
+      undefined,
+      office.attendance_group_id,
+    ),
+  )
+  const { staff_id } = house.as(3)
+  const { data } = (await load(MONTH, { attendance_group_id: office.attendance_group_id })).shift_list
+  const his = data.find((row) => row.staff_id === staff_id)!
+  const { setting, minus } = restAccount(groups.plans(me), staff_id, '2026-03-20', '2026-03-20')
+  // Nothing is planned since.
+  expect([setting, minus]).toEqual([9, 5])
+  expect(his).toMatchObject({ rest_all: setting, rest_used: minus, rest_unplan: setting - minus })
+  // A window goes by these once it has changed a day.
+  expect(his.shift_list.reduce((sum, { rest_day }) => sum + rest_day, 0)).toBe(minus)
 })
 
 it('offers everybody for a cycle, also who is in no department yet', async () => {

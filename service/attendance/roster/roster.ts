@@ -5,8 +5,10 @@ import { DAY, PEOPLE } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { text } from '../../input.ts'
 import { GRANTED, WHEREABOUTS } from '../whereabouts.ts'
-import { dayAfter, monthDay } from '../../ground/days.ts'
+import { dayAfter, dayBefore, monthDay } from '../../ground/days.ts'
+import { momentAt } from '../calendar.ts'
 import { planOf } from '../groups/groups-records.ts'
+import type { AttendanceGroups } from '../groups/groups.ts'
 import {
   AttendanceType,
   DayType,
@@ -20,6 +22,8 @@ import { timesText } from '../groups/groups-texts.ts'
 import { holidaysIn, publicHolidays } from '../holidays.ts'
 import { timesIn } from '../lines/lines-day.ts'
 import { checkSeen, checkToCome, isEdited, refuseElsewhere, seenStateOf } from './roster-edits.ts'
+import { opensOn } from '../results/openings.ts'
+import { endOf } from '../results/slots.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import type { Staff } from '../../people/directory.ts'
 
@@ -95,8 +99,8 @@ export function shiftRecord(shift: Shift) {
 /** How a day reads; `shift` is its own. */
 function describe({ painted, ...day }: ScheduledDay, shift: Shift | undefined) {
   if (shift) {
-    const { id: _, shift_hours, ...record } = shiftRecord(shift)
-    return { ...day, ...record, rest_day: 1 - Math.min(1, shift_hours), is_shift_line: 0 }
+    const { id: _, shift_hours: _hours, ...record } = shiftRecord(shift)
+    return { ...day, ...record, is_shift_line: 0 }
   }
   const rests = day.shift_type_by_day === DayType.rest
   const hours = painted ? timesIn(painted).map((one) => one.replaceAll(' ', '')) : []
@@ -107,8 +111,16 @@ function describe({ painted, ...day }: ScheduledDay, shift: Shift | undefined) {
     shift_color: '',
     attendance_describe: rests ? '休息' : '',
     attendance_time: '',
-    rest_day: Number(rests),
   }
+}
+/** How much of somebody's day is rest: 0, 0.5 or 1. */
+export function restOn(plans: ReturnType<AttendanceGroups['plans']>, staff_id: number, date: string) {
+  const { work, days } = plans.on(staff_id, date)
+  if (work.length) return 1 - Math.min(1, days)
+  // Where each day is planned by itself, one without a plan isn't free yet.
+  return plans.group(staff_id, date)?.attendance_type === AttendanceType.shifts
+    ? Number(plans.scheduled(staff_id, date).shift_type_by_day === DayType.rest)
+    : 1
 }
 const restIn = (cells: readonly ScheduleCell[]) => cells.reduce((sum, { rest_day }) => sum + rest_day, 0)
 
@@ -186,18 +198,27 @@ export function rosters({ service, people, standings, attendance, whereabouts }:
     function row({ staff, days, cycle }: PlannedMonth) {
       const { staff_id } = staff
       const [first, last] = [days[0]!.date, days.at(-1)!.date]
-      const away = whereabouts.between(staff_id, first, last).filter(({ kind }) => kind === 'leave')
-      const leaves = !staffOn(staff, dayAfter(last))
+      const next = dayAfter(last)
+      const away = whereabouts.between(staff_id, first, next).filter(({ kind }) => kind === 'leave')
+      const workOn = (date: string) => plans.on(staff_id, date)
+      /** When his day is over: a night shift ends on the next date. */
+      const closes = (date: string) =>
+        [momentAt(date, endOf(workOn(date)) ?? 0), `${dayAfter(date)} 00:00`].toSorted()[1]!
+      const opens = (date: string) => {
+        const before = dayBefore(date)
+        const around = { today: workOn(date), yesterday: workOn(before), group: plans.group(staff_id, date) }
+        return opensOn([before, date], { ...around, overtime: [] })
+      }
+      const leaves = !staffOn(staff, next)
       const shift_list = days.map((one): ScheduleCell => {
         const { date, day } = one
-        const asked = away.filter(
-          (one) => one.start_time <= `${date} 23:59` && one.end_time > `${date} 00:00`,
-        )
+        const asked = away.filter((one) => one.start_time < closes(date) && one.end_time > opens(date))
         return {
           staff_id,
           date,
           allow_change: Number(date >= now),
           ...shown(one),
+          rest_day: restOn(plans, staff_id, date),
           is_approval: Number(asked.length > 0),
           approval_detail: asked.map(({ kind, start_time, end_time }) => ({
             name: GRANTED[kind],
