@@ -166,8 +166,12 @@ export function openMemberships(
     },
     /** He has left, and when is soon known nowhere else. */
     keepFormer(me: Company, staff_id: number) {
-      const [last] = lives(me)(staff_id)
-      if (last && !last.attendance_group_id) attend(staff_id, last.from_date, NOWHERE)
+      const { entered, entry_date } = people.staff(staff_id)!
+      // Who was entered only today was entered by mistake.
+      const since = entered === clock.today() ? entry_date : '9999'
+      const life = lives(me)(staff_id).filter(({ from_date }) => from_date < since)
+      db.prepare('DELETE FROM attendance_members WHERE staff_id = ?').run(staff_id)
+      for (const one of life) join(staff_id, one)
     },
     /** From one day until before another, both of them over, he worked elsewhere than was known. Says whether that matters. */
     decideAnew(staff: Staff, ...days: [from: string, until: string]) {

@@ -90,6 +90,7 @@ function open(options: HouseOptions = {}) {
       }),
   }
 }
+type Opened = ReturnType<typeof open>
 const datesOf = (cells: readonly ScheduleCell[]) => [cells[0]?.date, cells.at(-1)?.date]
 const tags = (cells: readonly ScheduleCell[], tag: number) =>
   cells.filter(({ tag_type }) => tag_type === tag).map(({ date }) => date)
@@ -244,6 +245,66 @@ it('has who is entered some days late attend where he works since his first day,
   await done('desktop/hr.Staff/add', { ...who, depart_id })
   const { staff_id } = house.people.everybody().find(({ mobile }) => mobile === who.mobile)!
   expect(['2026-03-09', '2026-03-11'].map((day) => groupOn(staff_id, day))).toEqual([answering, answering])
+})
+
+/** Adds somebody to those who answer customers, and tells whether the roster or the monthly report has him. */
+async function newcomer({ house, done, staff, personnel, month, answering }: Opened, entry_time: string) {
+  const who = { real_name: '叶知秋', mobile: '13900000001', id_card_type: 4, entry_time }
+  await done('desktop/hr.Staff/add', { ...who, depart_id: staff(26).depart_id })
+  const { staff_id } = house.people.everybody().find(({ mobile }) => mobile === who.mobile)!
+  const report = 'desktop/customer.CustomerAttendanceStatistics/monthlyReport'
+  const span = { start_date: '20260301', end_date: '20260331', page_size: 100 }
+  return {
+    staff_id,
+    async isSeen() {
+      const { list } = (await personnel.get(report, span)).data as { list: Month['shift_list'] }
+      const rows = [list, (await month(answering, MARCH)).shift_list].flatMap(({ data }) => data)
+      return rows.some((row) => row.staff_id === staff_id)
+    },
+  }
+}
+
+it.each(['2026-03-11', '2026-03-09', '2026-03-16'])(
+  'forgets who was entered by mistake and deleted at once, whenever he was to begin: %s',
+  async (entry_time) => {
+    const opened = open()
+    const { staff_id, isSeen } = await newcomer(opened, entry_time)
+    expect(await isSeen()).toBe(true)
+    await opened.done('desktop/hr.Staff/delete', { staff_id: [staff_id] })
+    expect(await isSeen()).toBe(false)
+  },
+)
+
+it('keeps the former days of who was taken back by mistake and is deleted, and nothing else', async () => {
+  const { house, answering, staff, done, groupOn } = open()
+  const { staff_id, real_name, mobile, depart_id } = staff(26)
+  house.service.transact(() => house.people.leave(staff_id))
+  house.to('2026-03-20')
+  const who = { real_name, mobile, depart_id, id_card_type: 4, entry_time: '2026-03-17' }
+  const groups = () => ['10', '12', '18', '20'].map((day) => groupOn(staff_id, `2026-03-${day}`))
+  await done('desktop/hr.Staff/add', who)
+  expect(groups()).toEqual([answering, undefined, answering, answering])
+  await done('desktop/hr.Staff/delete', { staff_id: [staff_id] })
+  expect(groups()).toEqual([answering, undefined, undefined, undefined])
+})
+
+it('forgets who was deleted at once, also where he was still in his group afterwards', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'velqa-mistake-'))
+  onTestFinished(() => rmSync(data, { recursive: true, force: true }))
+  const before = open({ data })
+  const { staff_id } = await newcomer(before, '2026-03-11')
+  const { db } = before.house.service
+  db.exec('CREATE TABLE kept AS SELECT * FROM attendance_members')
+  await before.done('desktop/hr.Staff/delete', { staff_id: [staff_id] })
+  db.exec(`INSERT OR REPLACE INTO attendance_members SELECT * FROM kept; DROP TABLE kept;
+    UPDATE schema_steps SET seen = 1 WHERE module = 'deleted employees'`)
+  before.house.close()
+  const { house, answering, groupOn, staff } = open({ data })
+  expect([staff_id, staff(26).staff_id].map((one) => groupOn(one, '2026-03-11'))).toEqual([
+    undefined,
+    answering,
+  ])
+  house.close()
 })
 
 it('counts leave by the plan of the group in which somebody will be', async () => {

@@ -495,6 +495,11 @@ export function openEmployees(house: House, customFields: CustomFields) {
           )
           .all()
           .forEach((staff) => forget(staff, staff.staff_id)),
+      // Who was deleted before he had attended anywhere still did so ever after.
+      `DELETE FROM attendance_members AS m WHERE attendance_group_id > 0
+         AND from_date = (SELECT max(from_date) FROM attendance_members WHERE staff_id = m.staff_id)
+         AND staff_id IN (SELECT staff_id FROM staff WHERE staff_status = ${LEFT}
+           AND staff_id NOT IN (SELECT staff_id FROM employee_files))`,
     ])
 
   return {
