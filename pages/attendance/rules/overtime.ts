@@ -150,7 +150,11 @@ export function modeFields(): Field<OvertimeModeRule>[] {
       options('不取整（保留2位小数）', '向下取整', '向上取整', '四舍五入取整'),
       more,
     ),
-    own(DayLengthInput)('hour', '日折算时长', { until: 'minute', ...more }),
+    own(DayLengthInput)('hour', '日折算时长', {
+      until: 'minute',
+      show: ({ hour, minute }) => `${hour}小时${minute}分钟`,
+      ...more,
+    }),
     yesNo('is_clock_in_required', '加班开始，结束都需要打卡', more),
   ]
   return [

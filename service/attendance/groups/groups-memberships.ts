@@ -32,6 +32,13 @@ export function openMemberships(
   groups: GroupRecords,
 ) {
   const { db, clock, news } = service
+  service.steps('taken_from', [
+    // Where somebody was when a group took him in: of a day, only what was decided last is kept otherwise.
+    `CREATE TABLE taken_from (
+       staff_id INTEGER NOT NULL, taken_by INTEGER NOT NULL, taken_on TEXT NOT NULL, from_date TEXT NOT NULL,
+       attendance_group_id INTEGER NOT NULL, depart_id INTEGER NOT NULL,
+       PRIMARY KEY (staff_id, taken_by, taken_on)) WITHOUT ROWID`,
+  ])
   /** What was decided about him, the newest first. */
   const decided = (staff_id: number) =>
     db
@@ -154,15 +161,44 @@ export function openMemberships(
     },
 
     attend,
-    /** From that date on he doesn't attend there; where he hasn't begun yet, he stays where he is. */
-    leave(staff_id: number, from_date: string, attendance_group_id: number, depart_id = 0) {
+    /** A group takes him in from that date on. */
+    take(staff_id: number, from_date: string, place: AttendedPlace) {
+      // With what a company begins, nobody was elsewhere before.
+      const before = from_date < clock.today() ? undefined : heldOn(decided(staff_id), from_date)
+      if (before && before.attendance_group_id !== place.attendance_group_id)
+        db.prepare(
+          `INSERT OR REPLACE INTO taken_from (staff_id, taken_by, taken_on, from_date, attendance_group_id, depart_id)
+           VALUES (@staff_id, @taken_by, @taken_on, @from_date, @attendance_group_id, @depart_id)`,
+        ).run({ ...before, staff_id, taken_by: place.attendance_group_id, taken_on: from_date })
+      attend(staff_id, from_date, place)
+    },
+    /** Where people would attend if a group had never taken them in; nothing for who didn't attend before. */
+    without(me: Company, attendance_group_id: number) {
+      const arrive = comers(me)
+      const taken = db.prepare<[number, number, string], Membership>(
+        'SELECT * FROM taken_from WHERE staff_id = ? AND taken_by = ? AND taken_on = ?',
+      )
+      return (staff_id: number) => {
+        const his = decided(staff_id)
+        const before = [
+          ...taken.all(staff_id, attendance_group_id, his[0]?.from_date ?? ''),
+          ...his.filter((one) => one.attendance_group_id !== attendance_group_id),
+        ]
+        if (isSame(before[0] ?? NOWHERE, NOWHERE)) return undefined
+        const staff = people.staff(staff_id)!
+        const place = arrive(staff, staff.depart_id, before)
+        const isElsewhere = place.attendance_group_id !== attendance_group_id && !isSame(place, NOWHERE)
+        return isElsewhere ? place : undefined
+      }
+    },
+    /** From that date on he attends elsewhere, if he does there; where he hasn't begun yet, he stays where he is. */
+    leave(staff_id: number, from_date: string, attendance_group_id: number, place = NOWHERE) {
       db.prepare(
         'DELETE FROM attendance_members WHERE staff_id = ? AND from_date > ? AND attendance_group_id = ?',
       ).run(staff_id, clock.today(), attendance_group_id)
       const [last = NOWHERE] = decided(staff_id)
-      const isOut = !last.attendance_group_id && last.depart_id !== depart_id
-      if (isOut || last.attendance_group_id === attendance_group_id)
-        join(staff_id, { from_date, attendance_group_id: 0, depart_id })
+      const isOut = !last.attendance_group_id && !isSame(last, place)
+      if (isOut || last.attendance_group_id === attendance_group_id) attend(staff_id, from_date, place)
     },
     /** He has left, and when is soon known nowhere else. */
     keepFormer(me: Company, staff_id: number) {

@@ -183,6 +183,67 @@ it('has who was moved as of a past day attend there since then, also when he is 
   expect(await groupsAfter(mover!.depart_id, '2026-03-09')).toEqual([HQ, SALES, HQ, HQ])
 })
 
+it('lets people attend where they did before once a group lets them go, or is deleted', async () => {
+  const { house, personnel, form, groupOf, row } = open()
+  const { people, service } = house
+  const id = (ending: number) => house.as(ending).staff_id
+  const save = async (name: string, changes: object) =>
+    ok(personnel.post(call('edit'), { ...(await form(name)), effect_type: 1, ...changes }))
+  const groups = (date?: string) => [3, 22, 26, 16, 7].map((ending) => groupOf(ending, date))
+  // He begins today; she was left out where she works, and another one needn't attend at all.
+  const newcomer = service.transact(() => people.join(house.as(7).staff_account_id, 1001, TODAY))
+  people.changeAccount(house.as(7).staff_account_id, { customer_id: 1001 })
+  await save(SERVICE, { not_in_child: id(26) })
+  const hq = await form(HQ)
+  await save(HQ, { no_join_attendance_personnel: id(16), auto_join_depart_ids: hq.join_attendance_depart })
+  const before = groups()
+  expect(before).toEqual([HQ, SALES, undefined, undefined, HQ])
+
+  const { attendance_group_id: _, ...sales } = await form(SALES)
+  const members = [id(3), id(22), id(26), id(16), newcomer].join()
+  const add = {
+    ...sales,
+    attendance_group_name: '新组',
+    join_attendance_depart: '',
+    join_attendance_personnel: members,
+    auto_join_depart_ids: '',
+  }
+  const remove = async (name: string) =>
+    ok(personnel.post(call('delete'), { attendance_group_id: (await row(name)).attendance_group_id }))
+  await ok(personnel.post(call('add'), add))
+  await ok(personnel.post(call('add'), { ...add, attendance_group_name: '另一组' }))
+  expect(new Set(groups())).toEqual(new Set(['另一组']))
+  await remove('另一组')
+  expect(new Set(groups())).toEqual(new Set(['新组']))
+  await save('新组', { join_attendance_personnel: id(4) })
+  expect(groups()).toEqual(before)
+  expect((await ok(house.as(3).get('desktop/staff.MyInfo/GetMyinfo'))) as object).toMatchObject({
+    is_attendance_group: 1,
+  })
+
+  // Those whom the departments of a group don't bring there were left out before it took one of them in.
+  const { not_in_child } = (await form(HQ)) as unknown as { not_in_child: string }
+  expect(not_in_child).toContain(String(id(22)))
+  for (const taken of [
+    { join_attendance_personnel: id(22) },
+    { not_in_child: not_in_child.replace(String(id(22)), '') },
+  ]) {
+    await save(HQ, taken)
+    expect(groupOf(22)).toBe(HQ)
+    await save(HQ, { not_in_child, join_attendance_personnel: '' })
+    expect(groups()).toEqual(before)
+  }
+
+  // The same with a whole department, on a later day.
+  house.to(TOMORROW)
+  const depart = String(people.staff(id(22))!.depart_id)
+  await save('新组', { join_attendance_personnel: members, join_attendance_depart: depart })
+  house.to('2026-03-16')
+  await remove('新组')
+  expect([groups(TODAY), groups('2026-03-16')]).toEqual([before, before])
+  expect(new Set(groups(TOMORROW))).toEqual(new Set(['新组']))
+})
+
 it('says whom a department brings, and who attends elsewhere', async () => {
   const { house, personnel, row } = open()
   const id = (ending: number) => house.as(ending).staff_id

@@ -127,8 +127,8 @@ export function openAttendanceGroups(
   }
 
   /**
-   * Who is meant leaves the group that he was in; whom it doesn't mean any more is in none. Who is to come on a later
-   * day still does so then, unless nothing else `isChanged`.
+   * Who is meant leaves the group that he was in; whom it doesn't mean any more is where he was before, or in none. Who is
+   * to come on a later day still does so then, unless nothing else `isChanged`.
    */
   function takeIn(
     me: Company,
@@ -151,12 +151,16 @@ export function openAttendanceGroups(
     })
     const isSame = !isChanged && !come.length && !gone.some(({ staff_id }) => before.has(staff_id))
     for (const [staff_id, depart_id] of isSame ? meant : come)
-      memberships.attend(staff_id, from_date, { attendance_group_id, depart_id })
+      memberships.take(staff_id, from_date, { attendance_group_id, depart_id })
     const all = groups.all(me)
+    const placeWithout = memberships.without(me, attendance_group_id)
     for (const place of gone) {
+      const { staff_id } = place
       // Who needn't attend at all is in the list of his group.
-      const depart_id = scope.exempt.includes(place.staff_id) ? 0 : nearestIn(place, all)
-      memberships.leave(place.staff_id, from_date, attendance_group_id, depart_id)
+      const isExempt = scope.exempt.includes(staff_id)
+      const nowhere = { attendance_group_id: 0, depart_id: isExempt ? 0 : nearestIn(place, all) }
+      const there = !isExempt && before.has(staff_id) ? placeWithout(staff_id) : undefined
+      memberships.leave(staff_id, from_date, attendance_group_id, there ?? nowhere)
     }
     events.replanned.tell([...meant.keys(), ...gone.map(({ staff_id }) => staff_id)], from_date)
   }
@@ -207,12 +211,13 @@ export function openAttendanceGroups(
       takeIn(me, attendance_group_id, { departs, exempt, ...scope }, from_date, isChanged)
       return { attendance_group_id }
     },
-    /** Its people attend in no group from now on; the days before stay as they were. */
+    /** Its people attend where they did before they came to it, or in no group; the days before stay as they were. */
     remove(me: Company, attendance_group_id: number) {
       groups.remove(me, { attendance_group_id: [attendance_group_id] })
+      const placeWithout = memberships.without(me, attendance_group_id)
       for (const [staff_id, { attendance_group_id: there }] of memberships.members(me))
         if (there === attendance_group_id) {
-          memberships.leave(staff_id, clock.today(), there)
+          memberships.leave(staff_id, clock.today(), there, placeWithout(staff_id))
           events.replanned.tell([staff_id], clock.today())
         }
     },
