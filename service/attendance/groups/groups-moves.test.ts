@@ -238,6 +238,46 @@ it('leaves days that were worked as they were while the roster of a later place 
   ])
 })
 
+it.each([
+  ['in turns, by the week, in turns', 27, [3, 22], 'office'],
+  ['in turns twice, by the week', 27, [22, 3], 'answering'],
+  ['by the week, in turns, by the week', 4, [26, 3], 'office'],
+] as const)(
+  'has who was moved twice attend where he was between, whichever is written down first: %s',
+  async (_, who, [first, second], between) => {
+    const days = Array.from({ length: 13 }, (_, index) => `2026-03-${index + 17}`)
+    const lived = async (laterFirst: boolean) => {
+      const opened = open()
+      const { house, staff, move, groupOn } = opened
+      const { staff_id } = staff(who)
+      house.to('2026-03-30')
+      const moves = [() => move(staff_id, staff(first).depart_id, '2026-03-21')]
+      moves[laterFirst ? 'unshift' : 'push'](() => move(staff_id, staff(second).depart_id, '2026-03-27'))
+      for (const one of moves) await one()
+      expect(groupOn(staff_id, '2026-03-23')).toBe(opened[between])
+      const results = house.results.of(staff(who))(staff(who)).between(days[0]!, days.at(-1)!)
+      return results.map(({ date, worked, texts }) => [groupOn(staff_id, date), worked, texts])
+    }
+    expect(await lived(true)).toEqual(await lived(false))
+  },
+)
+
+it('has who was moved away and back attend where he had stayed, once the first move is taken back', async () => {
+  const { house, personnel, staff, move, groupOn, answering, office } = open()
+  const { staff_id, depart_id } = staff(27)
+  house.to('2026-03-30')
+  await move(staff_id, staff(3).depart_id, '2026-03-21')
+  await move(staff_id, depart_id, '2026-03-27')
+  const groups = () => ['20', '23', '28'].map((day) => groupOn(staff_id, `2026-03-${day}`))
+  expect(groups()).toEqual([answering, office, answering])
+  const { data } = (await personnel.get('desktop/hr.StaffAbnormalRecord/list', {})).data as {
+    data: { staff_abnormal_record_id: number; date: string }[]
+  }
+  const away = data.find(({ date }) => date === '2026-03-21')!
+  house.standings.undo(staff(5), away.staff_abnormal_record_id)
+  expect(groups()).toEqual([answering, answering, answering])
+})
+
 it('has who is entered some days late attend where he works since his first day, though nothing is planned', async () => {
   const { house, answering, staff, done, groupOn } = open()
   const { depart_id } = staff(26)

@@ -48,13 +48,19 @@ export function followMoves(
   people.moves(place)
   standings.changed((staff_id, from, until) => {
     if (from > today()) replanned.tell([staff_id], from)
-    // What is written down or taken back once it is over doesn't move anybody today.
-    if (!until || until >= today()) return
-    const next = dayAfter(until)
     const staff = people.staff(staff_id)!
-    const then = memberships.placesOn(staff)(from)
+    // A move without an end lasts until the next one.
+    const following = standings.of(staff).find((one) => one.from > from && 'depart_id' in one.change)
+    const next = until ? dayAfter(until) : following?.from
+    // What is written down or taken back once it is over doesn't move anybody today.
+    if (!next || next > today()) return
+    const placeOn = memberships.placesOn(staff)
+    const [then, later] = [placeOn(from), placeOn(next)]
     const since = then ? attendedSince(staff, then, from, next) : from
-    if (since < next && memberships.decideAnew(staff, since, next)) changedSince.tell(staff_id, since, next)
+    const before =
+      until || !later ? next : plans(staff).plannedSince(staff_id, later.attendance_group_id, next, today())
+    if (since < next && memberships.decideAnew(staff, since, before))
+      changedSince.tell(staff_id, since, before)
   })
 
   people.firstDayChanged(({ staff_id, entry_date }, before) => {
