@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { once } from '../../ground/once.ts'
 import type { House } from '../../house.ts'
 import { heldOn } from './groups-history.ts'
-import type { AttendancePlan } from './groups-plans.ts'
+import { type AttendancePlan, AttendanceType } from './groups-plans.ts'
 import { groupFields, type GroupRecord } from './groups-records.ts'
 
 /** A group with its plan. */
@@ -40,6 +40,12 @@ function groupAt(then: PlannedGroup, before: PlannedGroup, after: PlannedGroup) 
       : then.attendance_value
   return { ...group, attendance_value } as PlannedGroup
 }
+
+/** The dates that a plan takes out of its week, by list; perhaps only what it says of one. */
+const specialIn = ({ attendance_type, attendance_value: plan }: PlannedGroup, date?: string) =>
+  (['must_punch_date', 'no_must_punch_date'] as const).map((name) =>
+    attendance_type === AttendanceType.fixed ? plan[name].filter((one) => !date || one.date === date) : [],
+  )
 
 /** By which rules each group works, and since when. */
 export function openGroupRules({ service }: Pick<House, 'service'>) {
@@ -82,6 +88,31 @@ export function openGroupRules({ service }: Pick<House, 'service'>) {
       for (const { from_date, group } of earlier)
         set(isChanged ? groupAt(group, before, after) : after, from_date)
       return isChanged
+    },
+    /**
+     * What is said now of single dates that are over holds on them, and all else stays as it was then. Whoever tidies the
+     * lists takes back only what was said late. Tells which dates are others now, the last first: whoever hears of one is
+     * also reminded of what he misses on the next.
+     */
+    changePast(before: PlannedGroup, after: PlannedGroup) {
+      const dates = [before, after].flatMap((group) => specialIn(group).flat()).map(({ date }) => date)
+      const lastFirst = [...new Set(dates)].toSorted().reverse()
+      return lastFirst.filter((date) => {
+        const said = specialIn(after, date)
+        if (date >= clock.today() || isDeepStrictEqual(specialIn(before, date), said)) return false
+        const { group, from_date } = on(after.attendance_group_id, date) ?? {}
+        if (group?.attendance_type !== AttendanceType.fixed) return false
+        const known = specialIn(group)
+        const isKept = (one: { date: string }) =>
+          one.date !== date || !(said.flat().length || 'is_late' in one)
+        const [must_punch_date, no_must_punch_date] = known.map((list, index) => [
+          ...list.filter(isKept),
+          ...said[index]!.map((one) => ({ ...one, is_late: 1 })),
+        ])
+        const attendance_value = { ...group.attendance_value, must_punch_date, no_must_punch_date }
+        set({ ...group, attendance_value } as PlannedGroup, from_date!)
+        return !isDeepStrictEqual(known, [must_punch_date, no_must_punch_date])
+      })
     },
     /** A part of the rules is otherwise from today on, also in what is to count later; the rest of them stays. */
     patch: (attendance_group_id: number, part: object) =>

@@ -416,6 +416,47 @@ it('changes now what was changed now, and tomorrow what was to change then', asy
   expect([groupOf(22), begin()]).toEqual([name, [8, 8, 8, 8]])
 })
 
+it('measures days that are over by what is said of their dates afterwards, and else as they were', async () => {
+  const { house, personnel, form, week, on } = open()
+  const me = house.people.staff(personnel.staff_id)!
+  const staff = house.people.staff(house.as(3).staff_id)!
+  const { shift_setting_id } = house.attendance.shifts.all(me).find((one) => one.shift_name === '早班')!
+  const [SUNDAY, MONDAY] = ['2026-03-08', '2026-03-09']
+  const save = async (effect_type: 1 | 2, lists: object, plan?: object) => {
+    const saved = await form(HQ)
+    const { attendance_value } = { ...saved, ...plan } as never as { attendance_value: object }
+    await ok(
+      personnel.post(call('edit'), {
+        ...{ ...saved, effect_type },
+        attendance_value: { ...attendance_value, ...lists },
+      }),
+    )
+  }
+  /** When people begin, if they have to come. */
+  const begin = (...dates: string[]) => dates.map((date) => on(3, date).work[0]?.[0])
+  const [free, usual, early] = [undefined, 540, 480]
+  // She has forgotten all of Tuesday.
+  house.results.clockings.replacePlayed(staff.staff_id, `${YESTERDAY} 05:00:00`, `${TODAY} 05:00:00`)
+  const yesterday = (who = staff) => house.results.of(me)(who).between(YESTERDAY, YESTERDAY)[0]!.texts
+  expect([yesterday(), begin(SUNDAY, MONDAY, YESTERDAY)]).toEqual([['旷工'], [free, usual, usual]])
+
+  const other = house.people.staff(house.as(4).staff_id)!
+  const before = yesterday(other)
+  const no_must_punch_date = [{ date: MONDAY }, { date: YESTERDAY }]
+  const must_punch_date = [{ date: SUNDAY, shift_setting_id }]
+  await save(1, { no_must_punch_date, must_punch_date }, await week(HQ, shift_setting_id))
+  expect([yesterday(), begin(SUNDAY, MONDAY, YESTERDAY, TODAY)]).toEqual([[], [early, free, free, early]])
+  // That was a slip: others have come as on any other day.
+  await save(1, { no_must_punch_date: [], must_punch_date })
+  expect([yesterday(other), begin(SUNDAY, MONDAY, YESTERDAY)]).toEqual([before, [early, usual, usual]])
+
+  // What was free when it came stays so when somebody tidies the list.
+  await save(1, { no_must_punch_date: [{ date: TOMORROW }], must_punch_date })
+  house.to('2026-03-16')
+  await save(1, { no_must_punch_date: [], must_punch_date: [] })
+  expect(begin(SUNDAY, TODAY, TOMORROW)).toEqual([free, early, free])
+})
+
 it('keeps a shift while anybody works it, and what it was for whoever gets it back', async () => {
   const { house, personnel, form, week, on } = open()
   const { shifts, turns } = house.attendance

@@ -1,6 +1,6 @@
 import { type Member, refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
-import { endOfNextMonth } from '../../ground/days.ts'
+import { dayAfter, endOfNextMonth } from '../../ground/days.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import { openCycles } from './groups-cycles.ts'
 import { plansOf } from './groups-days.ts'
@@ -165,6 +165,16 @@ export function openAttendanceGroups(
     events.replanned.tell([...meant.keys(), ...gone.map(({ staff_id }) => staff_id)], from_date)
   }
 
+  /** A day that is over was another one for those who attended there. */
+  function tellOf(me: Company, attendance_group_id: number, date: string) {
+    const plans = opened.plans(me)
+    const there = memberships
+      .candidates(me, attendance_group_id)
+      .filter((staff_id) => plans.group(staff_id, date)?.attendance_group_id === attendance_group_id)
+    events.replanned.tell(there, date, date)
+    for (const staff_id of there) events.changedSince.tell(staff_id, date, dayAfter(date))
+  }
+
   const opened = {
     one: groups.one,
     all: groups.all,
@@ -202,6 +212,8 @@ export function openAttendanceGroups(
         cycles.replace(known, before, plan, from_date, rules.on(known, from_date)?.group)
         groups.change(me, group)
         isChanged = rules.change(before, group, from_date)
+        if (from_date <= clock.today())
+          rules.changePast(before, group).forEach((date) => tellOf(me, known, date))
       } else {
         Object.assign(group, groups.add(me, group))
         rules.set(group, from_date)
