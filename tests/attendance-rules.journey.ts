@@ -8,6 +8,15 @@ const openPage = async (main: Page, page: string) => {
   await main.getByRole('navigation', { name: '智能考勤' }).getByRole('button', { name: page }).click()
 }
 const button = (place: Page | Locator, name: string) => place.getByRole('button', { name, exact: true })
+/** What is no time stays to be put right, and nothing is saved until then. */
+async function leavesUnread(form: Locator, field: Locator) {
+  await field.click()
+  await field.fill('15')
+  await button(form, '保存').click()
+  await form.getByText('无法识别').waitFor()
+  await button(form, '保存').click()
+  expect(await field.inputValue()).toBe('15')
+}
 
 it('keeps a shift over midnight with its rest, and shows what others make of it', async () => {
   const { service, main } = await atWork(people.personnel)
@@ -36,6 +45,7 @@ it('keeps a shift over midnight with its rest, and shows what others make of it'
   await button(drawer, '保存').click()
   await main.getByText('休息结束时间要大于休息开始时间').waitFor()
   await fillTime(drawer.getByLabel('休息开始'), '01:00')
+  await leavesUnread(drawer, drawer.getByLabel('休息结束'))
   await fillTime(drawer.getByLabel('休息结束'), '02:00')
   await drawer.getByText('合计工作时长7小时0分钟').waitFor()
   await button(drawer, '保存').click()
@@ -106,6 +116,10 @@ it('measures requests by the rules that were made for the group of the applicant
     await overtime.getByRole('tab', { name: day }).click()
     await overtime.getByText('计为加班费', { exact: true }).click()
   }
+  await leavesUnread(overtime, overtime.getByLabel('休息结束'))
+  await overtime.getByRole('tab', { name: '工作日' }).click()
+  expect(await overtime.getByRole('tab', { name: '节假日' }).getAttribute('aria-selected')).toBe('true')
+  await fillTime(overtime.getByLabel('休息结束'), '13:00')
   await button(overtime, '保存').click()
   await main
     .getByRole('row', { name: /只发加班费/ })

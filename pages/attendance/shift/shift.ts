@@ -135,8 +135,8 @@ export function faultInShift(shift: ShiftSetting): string | undefined {
     if (before && startOf(one) < endOf(before)) return `${name}上班时间不能小于第${index}段下班时间`
     if (endOf(one) - startOf(one) > DAY) return `${name}工作时间不能超过24小时`
   }
-  if (shift.open_rest_time && (!shift.rest_start_time || shift.rest_start_time >= shift.rest_end_time))
-    return '休息结束时间要大于休息开始时间'
+  const { open_rest_time, rest_start_time: from, rest_end_time: until } = shift
+  if (open_rest_time && (!from || !until || from >= until)) return '休息结束时间要大于休息开始时间'
   let last = -1
   for (const [index, one] of values.entries())
     for (const time of [startOf(one), endOf(one)]) {

@@ -34,6 +34,14 @@ it('has only what was written there again, over how people are by now', async ()
   window.dispatchEvent(new Event('pagehide'))
 
   const again = await open({ depart_id: 20 }, { depart_id: 30 })
+  // A day that can't be read is put right first.
+  const unread = document.createElement('div')
+  unread.className = 'unread-day'
+  again.get('.el-date-editor').element.append(unread)
+  await again.get('footer button').trigger('click')
+  await flushPromises()
+  expect(api.batchHandleInduction).not.toHaveBeenCalled()
+  unread.remove()
   await again.get('footer button').trigger('click')
   await flushPromises()
   expect(api.batchHandleInduction).toHaveBeenCalledExactlyOnceWith([

@@ -38,6 +38,11 @@ it('leaves what is no day where it stands, says so, and sends nothing until it i
   // The calendar is drawn once more.
   field.value = ''
   expect([field.value, isAllRead(form)]).toEqual(['2027-04-31', false])
+  // Nobody asks for what was switched off.
+  const { classList } = field.closest('.el-date-editor')!
+  classList.add('is-disabled')
+  expect(isAllRead(form)).toBe(true)
+  classList.remove('is-disabled')
   // Another day was chosen.
   field.value = '2027-04-30'
   expect([field.value, form.textContent, isAllRead(form)]).toEqual(['2027-04-30', '', true])

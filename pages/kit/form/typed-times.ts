@@ -13,9 +13,12 @@ const EDITOR = '.el-date-editor'
 const OPEN = '[aria-expanded=true]'
 const editorOf = (field: Element) => field.closest(`${EDITOR}, .el-input`)!
 
-/** Whether days and times are all that was typed there for one; else the first that isn't is brought into view. */
+/**
+ * Whether days and times are all that was typed there for one, but for what was switched off since; else the first that
+ * isn't is brought into view.
+ */
 export function isAllRead(place: Element) {
-  const unread = place.querySelector(`${EDITOR} > .unread-day`)
+  const unread = place.querySelector(`${EDITOR}:not(.is-disabled) > .unread-day`)
   unread?.scrollIntoView({ block: 'center', behavior: 'smooth' })
   return !unread
 }
