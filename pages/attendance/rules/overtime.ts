@@ -114,6 +114,7 @@ export function modeFields(): Field<OvertimeModeRule>[] {
 
   const settings: Field<OvertimeModeRule>[] = [
     radio('overtime_type', '', options('允许班前和班后加班', '仅允许班前加班', '仅允许班后加班'), {
+      title: '允许加班的时段',
       when: type(1, 2, 3),
     }),
     radio('calculation_method', '计算方式', [
@@ -129,9 +130,16 @@ export function modeFields(): Field<OvertimeModeRule>[] {
     sentence('before_less', '', { ...minutes, placeholder: `班前加班少于…${less}`, when: type(1, 2) }),
     sentence('after_less', '', { ...minutes, placeholder: `班后加班少于…${less}`, when: type(1, 3) }),
     yesNo('is_deduct_rest_time', '扣除休息时间'),
-    own(RestPeriods)('rest_time_range', '', { when: ({ is_deduct_rest_time }) => is_deduct_rest_time === 1 }),
+    own(RestPeriods)('rest_time_range', '休息时间', {
+      when: ({ is_deduct_rest_time }) => is_deduct_rest_time === 1,
+      show: ({ rest_time_range }) =>
+        rest_time_range.map(({ start_time, end_time }) => `${start_time}至${end_time}`).join('、'),
+    }),
     yesNo('is_open', '加班时长计为调休或加班费'),
-    radio('overtime_change', '', options('计为调休', '计为加班费', '员工自选'), { when: change(1, 2, 3) }),
+    radio('overtime_change', '', options('计为调休', '计为加班费', '员工自选'), {
+      title: '加班时长计为',
+      when: change(1, 2, 3),
+    }),
     sentence('overtime_change_value', '', {
       ...amount,
       placeholder: '将按1:…的比例计为假期调休',

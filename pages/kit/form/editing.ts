@@ -123,6 +123,29 @@ export function useKeptUp<R extends object>(what: string, values: R, { stays = f
   }
 }
 
+/** Asks who has changed the same fields as somebody else; `record` says what they hold now. */
+export async function confirmOver<R extends object>(
+  fields: readonly Field<R>[],
+  record: R,
+  isContested: (key: string) => boolean,
+) {
+  const theirs = fields
+    .filter((field) => Object.keys(valuesOf([field])).some(isContested))
+    .map((field) => {
+      const name = field.label || field.title || field.placeholder
+      return isEmpty(valueOf(field, record))
+        ? `清空“${name}”`
+        : `将“${name}”改为“${fieldText(field, record)}”`
+    })
+  return (
+    !theirs.length ||
+    confirm(`您填写期间，他人已${theirs.join('、')}。是否以您填写的内容为准？`, {
+      ok: '保存',
+      cancel: '返回',
+    })
+  )
+}
+
 /**
  * What a form holds of a record, and how it is sent. What was typed stays until the service has taken it, and the record
  * itself isn't touched. Where somebody else has changed meanwhile what was also changed here, it asks first.
@@ -160,23 +183,7 @@ export function useEdits<R extends object>(
   edits.begin()
   const stop = watch(record, () => edits.follow(valuesOf(fields(), record())))
 
-  function mayOverwrite() {
-    const theirs = fields()
-      .filter((field) => Object.keys(valuesOf([field])).some(edits.isContested))
-      .map((field) => {
-        const theirs = record() as R
-        return isEmpty(valueOf(field, theirs))
-          ? `清空“${field.label}”`
-          : `将“${field.label}”改为“${fieldText(field, theirs)}”`
-      })
-    return (
-      !theirs.length ||
-      confirm(`您填写期间，他人已${theirs.join('、')}。是否以您填写的内容为准？`, {
-        ok: '保存',
-        cancel: '返回',
-      })
-    )
-  }
+  const mayOverwrite = () => confirmOver(fields(), record() as R, edits.isContested)
   const sending = useAction(send, { ok })
   /** The reply of a success, else nothing. */
   async function submit(validate: () => Promise<boolean | undefined>) {
