@@ -50,4 +50,34 @@ it('says whose roster ends with a cycle that was deleted, and when, before it sa
   vi.mocked(confirm).mockResolvedValue(true)
   await save()
   expect(choose).toHaveBeenCalledTimes(2)
+
+  // With another kind of plan all of them go, also those that nobody follows.
+  vi.mocked(confirm).mockResolvedValue(false)
+  vi.mocked(showOver).mockImplementation(async (_, drawer) =>
+    (drawer as { onConfirm(part: object): void }).onConfirm({ attendance_type: AttendanceType.fixed }),
+  )
+  await page.get('[aria-label=设置考勤时间]').trigger('click')
+  await save()
+  expect(vi.mocked(confirm).mock.lastCall![0]).toContain('全部排班周期')
+  expect(choose).toHaveBeenCalledTimes(2)
 })
+
+it.each(['加班规则', '补卡规则'])(
+  'shows its own %s as it was edited in the list, also without a choice',
+  async (name) => {
+    const lists: Lists = { shifts: [], organization: [], overtime: [], cards: [] }
+    const rule = { id: 1, name: '通用', rule_content: ['按审批时长计算'] }
+    const loaded = { ...newGroup(lists), overtime: rule, cards: rule }
+    const page = mount(GroupForm, { props: { loaded, lists, attendance_group_id: 3 } })
+    vi.mocked(showOver).mockImplementation(async (_, list) =>
+      (list as { onShown(rule: object): void }).onShown({
+        ...rule,
+        name: '按打卡',
+        rule_content: ['按打卡时长计算'],
+      }),
+    )
+    await page.get(`[aria-label=设置${name}]`).trigger('click')
+    await flushPromises()
+    expect(page.text()).toContain('规则名称：按打卡')
+  },
+)

@@ -31,7 +31,12 @@ export async function loadGroup(attendance_group_id: Id): Promise<ServiceReply<E
     shifts: shifts.data.data,
     organization: organization.data.depart_list,
   }
-  if (!attendance_group_id) return { code: 200, msg: '', data: { group: newGroup(lists), lists } }
+  if (!attendance_group_id) {
+    // The rules with which it begins may be edited on the way.
+    const [one, other] = [overtime.sources, cards.sources]
+    const sources = one && other && { at: Math.min(one.at, other.at), of: [...one.of, ...other.of] }
+    return { code: 200, msg: '', data: { group: newGroup(lists), lists }, sources }
+  }
 
   const stored = await fetchAttendanceGroupEditForm({ attendance_group_id })
   if (stored.code !== 200) return stored as ServiceReply<never>

@@ -60,16 +60,19 @@ const cards: RuleKind = {
 
 async function choose(kind: RuleKind, current?: Id): Promise<Rule | null> {
   let picked: Rule | null = null
+  let now: Rule | null = null
   await showOver(() => import('./RulePicker.vue'), {
     kind,
     current,
+    onShown: (rule: Rule) => (now = rule),
     onPicked: (rule: Rule) => (picked = rule),
   })
-  return picked
+  return picked ?? now
 }
 
 /**
- * The rule that the person picks for a group, or null when he leaves the list without one:
+ * The rule that the person picks for a group. When he leaves the list without one it is the current one, which he may have
+ * edited there, or null:
  *
  *     const rule = await chooseOvertimeRule(group.overtime_rule_id)
  *     if (rule) group.overtime_rule_id = rule.id
