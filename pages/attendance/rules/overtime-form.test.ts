@@ -3,6 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import ElementPlus from 'element-plus'
 import { expect, it, vi } from 'vitest'
 import { confirm } from '@/core/message.ts'
+import { secureStorage } from '@/core/storage.ts'
 import TimePicker from '@/kit/form/TimePicker.vue'
 import { editOvertimeRule } from '../api.ts'
 import { newMode, type OvertimeModeRule, type OvertimeRule } from './overtime.ts'
@@ -40,4 +41,13 @@ it('says which rest somebody else has set meanwhile, and keeps what he has chang
   expect(JSON.parse(value)).toEqual(
     ruleWith({ rest_time_range: until('14:00'), total_less: 5 }, { total_less: 9 }).modes,
   )
+})
+
+it('has again what was half written before each kind of day waited by itself', async () => {
+  const now = { modes: ruleWith({ total_less: 45 }).modes }
+  const left = { now, began: { modes: ruleWith().modes } }
+  secureStorage.set('settings.halfWritten.form.overtimeRule.8.0', left, { encrypt: true })
+  const props = { rule: ruleWith(), id: 8 }
+  const form = mount(OvertimeForm, { props, global: { plugins: [ElementPlus] } })
+  expect(form.get<HTMLInputElement>('input[aria-label^=累计加班少于]').element.value).toBe('45')
 })
