@@ -19,6 +19,8 @@ interface PageEvents {
   failed: [url: string, reason: string]
   /** The person used the window's own close button. The window stays until the program decides. */
   'close-asked': []
+  /** It has back what it had stored. */
+  restored: []
   crashed: []
   gone: []
 }
@@ -55,7 +57,7 @@ export class Page extends EventEmitter<PageEvents> {
   /** The browser was told to take it away. */
   closing = false
   closed = false
-  /** Its first document gets back what the browser that died hadn't written down. */
+  /** Before anything else, it gets back what the browser that died hadn't written down. */
   restores = false
   /** Schemes that the program serves itself, and how. */
   static serve: { schemes: string[]; answer(request: BrowserEvent, send: Send): void } | undefined
@@ -276,17 +278,23 @@ export class Page extends EventEmitter<PageEvents> {
   #hear(contextId: number, text: string) {
     if (contextId !== this.#contextId) return
     const message = JSON.parse(text) as FromPage
-    if (message[0] === 'ready') this.#begin()
+    if (message[0] === 'restore') return void this.#restore().catch(() => {})
+    if (message[0] === 'ready') this.#trusted = true
     if (!this.#trusted) return
     if (this.#early.length > 0 || this.listenerCount('message') === 0) this.#early.push(message)
     else this.emit('message', message)
   }
 
-  #begin() {
-    this.#trusted = true
-    if (!this.restores) return
+  /**
+   * What a document stores before the browser has heard of it stays in there: no other window sees it, and it is never
+   * written down. One that speaks has been heard of. It holds nothing else, and whatever follows it asks again if need be.
+   */
+  async #restore() {
+    await this.#evaluate(restoreStored())
+    this.emit('restored')
     this.restores = false
-    void this.#prepare()
+    await this.#prepare()
+    await this.#evaluate('location.reload()')
   }
 
   #evaluate(expression: string) {
@@ -304,7 +312,7 @@ export class Page extends EventEmitter<PageEvents> {
       delete globalThis.${binding}
       ${guardScript()}
       if (top !== self || !(${isOwn(this.url)})) return
-      ${this.restores ? restoreStored() : ''}
+      ${this.restores ? `stop(); return send('["restore"]')` : ''}
       const __desktop = __page.connect(send, '${receiver}', ${!headless})
       ${preload}
     })()`
@@ -316,7 +324,7 @@ export class Page extends EventEmitter<PageEvents> {
 
   /** A page that was faster than we were starts anew. Another debugger may also have let it go. */
   async #catchUp() {
-    const late = await this.run(`${isOwn(this.url)} && !('${receiver}' in globalThis)`).catch(() => false)
+    const late = await this.run(`${isOwn(this.url)} && '${binding}' in globalThis`).catch(() => false)
     if (late) await this.send('Page.reload')
   }
 }

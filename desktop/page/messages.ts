@@ -5,6 +5,7 @@ export interface Border {
 
 /** What a page of ours tells the runtime. It travels as a JSON list. */
 export type FromPage =
+  | ['restore']
   | ['ready', border: Border, screen: ScreenInfo]
   | ['send', channel: string, args: unknown[]]
   | ['invoke', call: number, channel: string, args: unknown[]]
