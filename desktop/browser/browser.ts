@@ -92,6 +92,7 @@ export const browser = {
     })
     firstPage = new Page(url, first?.preload)
     firstPage.restores = hasLost || process_.followsKilled
+    firstPage.once('restored', process_.restored)
     awaited.push({ page: firstPage })
     expect(firstPage)
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)

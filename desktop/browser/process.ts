@@ -5,6 +5,7 @@ import {
   openSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   rmSync,
   statfsSync,
   writeFileSync,
@@ -49,8 +50,10 @@ const switches = [
 
 export interface BrowserProcess {
   readonly pid: number
-  /** The one before it couldn't write down what pages had stored last. */
+  /** One before it couldn't write down what pages had stored last, and they don't have it back yet. */
   readonly followsKilled: boolean
+  /** Now they have. */
+  restored(): void
   readonly output: Writable
   readonly input: Readable
   /** What it said about itself, which it does when it can't start. */
@@ -87,6 +90,7 @@ export function startBrowser(profile: string, more: string[]): BrowserProcess {
   child.unref()
   return {
     followsKilled,
+    restored: () => rmSync(join(profile, KILLED), { force: true }),
     pid: child.pid ?? 0,
     output: child.stdio[3] as Writable,
     input: child.stdio[4] as Readable,
@@ -139,24 +143,25 @@ function shortOfSharedMemory(): boolean {
   }
 }
 
+/** The lock of a browser that was killed. */
+const KILLED = 'killed'
+
 /**
  * After a hard end of our program its browser needs a moment to notice. A new one must not start before: it
  * would hand its window over to the old one. What it left behind would keep a new one from starting, and says that it was
- * killed.
+ * killed. This is kept, for the new one may also end before pages have back what they had stored.
  */
 function endOrphan(profile: string): boolean {
   const lock = join(profile, 'SingletonLock')
   const pid = Number(readLink(lock)?.split('-').at(-1))
-  if (!pid) return false
   const until = performance.now() + ORPHAN_MS
-  while (usesProfile(pid, profile)) {
+  while (pid && usesProfile(pid, profile)) {
     if (performance.now() > until) process.kill(pid, 'SIGKILL')
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
   }
-  const wasKilled = readLink(lock) !== undefined
-  for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])
-    rmSync(join(profile, name), { force: true })
-  return wasKilled
+  if (readLink(lock)) renameSync(lock, join(profile, KILLED))
+  for (const name of ['SingletonCookie', 'SingletonSocket']) rmSync(join(profile, name), { force: true })
+  return readLink(join(profile, KILLED)) !== undefined
 }
 
 function readLink(path: string): string | undefined {

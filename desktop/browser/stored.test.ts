@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runInThisContext } from 'node:vm'
@@ -57,4 +57,25 @@ it('gives it back also to a program that was killed together with its browser, a
     await begin(wasKilled)
     expect(localStorage.getItem('draft')).toBe(draft)
   }
+})
+
+it('counts as lost until pages have it back, also for who starts once more before that', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'velqa-stored-'))
+  onTestFinished(() => rmSync(profile, { recursive: true }))
+  // What begins as a browser, and ends at once.
+  vi.stubEnv('CHROME_PATH', process.execPath)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { startBrowser } = await import('./process.ts')
+  const begin = async () => {
+    const browser = startBrowser(profile, [])
+    await browser.ended
+    return browser
+  }
+  expect((await begin()).followsKilled).toBe(false)
+  symlinkSync('here-999999999', join(profile, 'SingletonLock'))
+  expect((await begin()).followsKilled).toBe(true)
+  const third = await begin()
+  expect(third.followsKilled).toBe(true)
+  third.restored()
+  expect((await begin()).followsKilled).toBe(false)
 })
