@@ -166,7 +166,7 @@ describe('the file cache', () => {
     const path = join(folders.userData, 'file_cache', folder, stem + extension)
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, content)
-    const time = Date.now() / 1000 + minutes * 60
+    const time = statSync(path).mtimeMs / 1000 + minutes * 60
     utimesSync(path, time, time)
     return path
   }
