@@ -92,7 +92,8 @@ export const browser = {
     })
     firstPage = new Page(url, first?.preload)
     firstPage.restores = hasLost || process_.followsKilled
-    firstPage.once('restored', process_.restored)
+    const { restored } = process_
+    firstPage.once('restored', () => setTimeout(restored, WRITING_MS).unref())
     awaited.push({ page: firstPage })
     expect(firstPage)
     for (const event of ['drawn', 'failed', 'gone'] as const) firstPage.once(event, settle)

@@ -286,8 +286,8 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   /**
-   * What a document stores before the browser has heard of it stays in there: no other window sees it, and it is never
-   * written down. One that speaks has been heard of. It holds nothing else, and whatever follows it asks again if need be.
+   * What a document stores before the browser has taken note of it stays in there: no other window sees it, and it is never
+   * written down. By the time that it speaks to us, the browser has. It holds nothing yet, and the page's own follows.
    */
   async #restore() {
     await this.#evaluate(restoreStored())
