@@ -108,7 +108,11 @@ it('waits in the tray when it is closed, and comes back when it is started again
     } as const)
   // It grows where the person has moved it, also by the system's own means.
   await client.place(main, { left: 40, top: 30 })
+  // Its page hears of that a moment later.
+  await expect.poll(() => main.evaluate(() => [screenX, screenY])).toEqual([40, 30])
   await main.getByRole('navigation').hover()
+  // By the time of its answer, the host has looked where the window is.
+  await main.evaluate(() => hostBridge.getAppBuildId())
   await control('resize', { width: 1100 })
   await expect.poll(() => client.place(main)).toMatchObject({ left: 40, top: 30, width: 1100 })
 
@@ -155,21 +159,21 @@ it('is there again after its page, with what was being written, or its browser h
   await first.getByRole('option', { name: '王子轩' }).click()
   await first.locator('.editor [contenteditable=true]').fill('周五')
   await first.getByRole('option', { name: '研发中心' }).click()
-  await first.getByText('周五').waitFor()
+  await first.getByText('草稿周五').waitFor()
   const session = await first.context().newCDPSession(first)
   const crashed = first.waitForEvent('crash')
   session.send('Page.crash').catch(() => {})
   await crashed
   await client.connect()
   const second = await client.window('main')
-  await second.getByText('周五').waitFor()
+  await second.getByText('草稿周五').waitFor()
 
   // The browser writes down what pages store some seconds later.
   await second.evaluate(() => localStorage.setItem('settings.last', 'just now'))
   await pause(1000)
   await client.killBrowser()
   const third = await client.window('main')
-  await third.getByText('周五').waitFor()
+  await third.getByText('草稿周五').waitFor()
   expect(await third.evaluate(() => localStorage.getItem('settings.last'))).toBe('just now')
   await (await client.window('tray')).locator('[data-icon]').waitFor()
   expect(client.program.running).toBe(true)
