@@ -190,10 +190,15 @@ it('is there again after its page, with what was being written, or its browser h
 it('has what was stored last also after it was killed together with its browser, and not what was there before', async () => {
   const service = await Service.start()
   const client = await service.client()
-  const stored = async () =>
-    (await client.window('login')).evaluate(() => localStorage.getItem('settings.last'))
+  /** Once somebody could use it: until then it may load once more. */
+  const login = async () => {
+    const page = await client.window('login')
+    await page.getByRole('button', { name: '登录', exact: true }).waitFor()
+    return page
+  }
+  const stored = async () => (await login()).evaluate(() => localStorage.getItem('settings.last'))
   const store = async (text: string) => {
-    await (await client.window('login')).evaluate((text) => localStorage.setItem('settings.last', text), text)
+    await (await login()).evaluate((text) => localStorage.setItem('settings.last', text), text)
     // The browser itself would take longer.
     const file = join(client.folder, 'data/browser/stored.json')
     await until(
