@@ -333,6 +333,28 @@ it.each([[[25, 26]], [[26, 25]]])('does so when both are moved at once, in the o
   }
 })
 
+it('still asks who decided for two once somebody else leads whom it is about', async () => {
+  const { house, ids, departs, ask, annual, waitsFor, moves, decide } = openAsked()
+  const [head, mate] = [house.as(25), house.as(27)]
+  const days = { type: annual.vacation_setting_id, start_time: '2026-04-13', end_time: '2026-04-17' }
+  const exchange = { applicant: ids[27], change_type: 2, change_staff_id: ids[26], change_date: '2026-03-24' }
+  // The owner leads him, and decides on long leave; her head leads her colleague, too.
+  const long = await ask('senAskForLeaveApproval', days, head)
+  const both = await ask('sendChangeShift', { ...exchange, change_reason: remarks }, mate)
+  for (const depart of [AWAY, HOME, AWAY]) {
+    await moves(25, departs[depart]!)
+    expect(waitsFor(long)).toBe(depart === AWAY ? '林晓峰' : '周明远')
+  }
+  await decide(2, long)
+  expect(waitsFor(long)).toBe('周明远')
+  await decide(1, long)
+  expect(waitsFor(long)).toBe(330)
+
+  await moves(25, departs[HOME]!)
+  await moves(27, departs[AWAY]!)
+  expect(waitsFor(both)).toBe('冯建国')
+})
+
 it('leaves as it is what was decided, or handed on to a colleague, before somebody moves', async () => {
   const { house, ids, departs, goOut, leave, waitsFor, moves, decide } = openAsked()
   const [out, off, handed, own] = [await goOut(), await leave(), await goOut(), await goOut(house.as(27))]

@@ -328,10 +328,10 @@ export class ApprovalStore {
     void this.#service.db
       .prepare(
         `INSERT INTO approval_places (step_id, staff_approval_id, position, staff_id, approved_by)
-         SELECT step_id, staff_approval_id, position, ?, ? FROM approval_places
+         SELECT ?, staff_approval_id, position, ?, ? FROM approval_places
          WHERE staff_approval_cc_by_id = ?`,
       )
-      .run(staff_id, approved_by, place.staff_approval_cc_by_id)
+      .run(place.step_id, staff_id, approved_by, place.staff_approval_cc_by_id)
 
   /** What others decide on in his place stays theirs for good. */
   leavePassedOn = (staff_id: number) =>
@@ -405,6 +405,16 @@ export class ApprovalStore {
       )
       .pluck()
       .all()
+
+  /** Running requests about the people of these departments. */
+  runningIn = (depart_ids: ReadonlySet<number>) =>
+    this.#service.db
+      .prepare<[string], number>(
+        `SELECT staff_approval_id FROM approvals WHERE approval_status = ${ApprovalStatus.running}
+           AND staff_id IN (SELECT staff_id FROM staff WHERE depart_id IN (SELECT value FROM json_each(?)))`,
+      )
+      .pluck()
+      .all(JSON.stringify([...depart_ids]))
 
   /** Running requests in which somebody has a place. */
   running = (staff_id: number) =>

@@ -100,11 +100,10 @@ export class Succession {
     const led = people
       .departments(staff.customer_id)
       .flatMap((one) => (one.head_staff_id === staff.staff_id ? one.depart_id : []))
-    const within = people.departmentsWithin(staff.customer_id, led)
-    for (const id of led.length ? store.allRunning() : []) {
+    for (const id of led.length ? store.runningIn(people.departmentsWithin(staff.customer_id, led)) : []) {
       const approval = store.get(id)!
       const about = people.staff(approval.staff_id)!
-      if (within.has(about.depart_id)) this.#follow(approval, about, about.depart_id)
+      this.#follow(approval, about, about.depart_id)
     }
     for (const id of store.running(staff.staff_id)) this.#giveBack(store.get(id)!, staff, why)
   }
@@ -205,9 +204,13 @@ export class Succession {
     if (!from || NEWCOMERS.includes(approval.approval_type)) return
     const { staff_id } = about
     const before = decidersInto(people, from, { ...approval, staff_id }).map((one) => one.staff_id)
-    for (const place of openPlaces(this.#approvals.store.steps(approval.flow_id)).toReversed()) {
+    const places = openPlaces(this.#approvals.store.steps(approval.flow_id))
+    for (const place of places.toReversed()) {
       const [first, last] = [place.line[0]!, place.line.at(-1)!]
-      const isOthers = this.#ledIn(approval, place) !== staff_id || (place.isLast && this.#into(approval))
+      const isOthers =
+        this.#ledIn(approval, place) !== staff_id ||
+        (place.isLast && this.#into(approval)) ||
+        (!places.some((one) => one.isLast) && this.#leadsOthers(approval, place, from_depart_id))
       // As long as he stays where he is, what the heir of his leader has taken over is his.
       const isHeirs =
         from_depart_id === about.depart_id &&
@@ -217,10 +220,28 @@ export class Succession {
       const now = this.#leadersFor(approval, place)
       const level = Math.min(...place.line.map((one) => Math.max(before.indexOf(one.staff_id), 0)))
       const next = now[level] ?? now.at(-1)
-      if (next && !(isOpen(last) && next.staff_id === last.staff_id))
-        this.#replace(approval, [last], next, `调岗交接给${next.real_name}`)
+      if (!next || (isOpen(last) && next.staff_id === last.staff_id)) continue
+      if (isOpen(last)) this.#keepLater(approval, last)
+      this.#replace(approval, [last], next, `调岗交接给${next.real_name}`)
     }
     this.#fill(approval)
+  }
+  /** Whoever decides there alone also leads the colleague with whom he changes shifts, or where he is to go. */
+  #leadsOthers(approval: Approval, { line }: OpenPlace, from_depart_id: number) {
+    const theirs = { line, isLast: true }
+    const hasOthers = this.#ledIn(approval, theirs) !== approval.staff_id
+    return (
+      (hasOthers || ![0, from_depart_id].includes(this.#into(approval))) &&
+      this.#leadersFor(approval, theirs)[0]?.staff_id === line.at(-1)!.staff_id
+    )
+  }
+  /** Who is asked once though the next step is his as well still decides there when this one is another's. */
+  #keepLater({ flow_id, promoter }: Approval, place: StoredPlace) {
+    const { store } = this.#approvals
+    const later = store.steps(flow_id).find((one) => one.step_id > place.step_id)
+    // Nobody has to agree with the owner instead.
+    if (later?.people.length === 0 && this.#house.people.staff(promoter)!.role !== 'owner')
+      store.addPlaceBeside({ ...place, step_id: later.step_id }, place.staff_id, Origin.named)
   }
 
   /** Another decides in these places, and has one if so. Who has a part in it anyway gets no second one. */
