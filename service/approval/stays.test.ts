@@ -372,12 +372,18 @@ it('leaves as it is what was decided, or handed on to a colleague, before somebo
 })
 
 it('goes on with requests of a state in which those who had moved were still decided on by their former heads', async () => {
-  const { house, ids, departs, goOut, waitsFor, moves } = openAsked()
+  const { house, ids, departs, goOut, waitsFor, moves, goes, stays } = openAsked()
   const { service, approvals } = house
-  const [left, handed] = [await goOut(), await goOut()]
-  const place = approvals.turnOf({ staff_id: ids[25]! }, approvals.store.get(handed)!)!
-  const hand = { ...place, new_staff_id: ids[30], change_remarks: '工作交接给你' }
-  await house.as(25).post('desktop/approval.StaffApproval/transmitApprover', hand)
+  const [left, handed, chosen] = [await goOut(), await goOut(), await goOut(house.as(27))]
+  for (const [id, heir] of [
+    [handed, 30],
+    [chosen, 17],
+  ] as const) {
+    const place = approvals.turnOf({ staff_id: ids[25]! }, approvals.store.get(id)!)!
+    const hand = { ...place, new_staff_id: ids[heir], change_remarks: '工作交接给你' }
+    await house.as(25).post('desktop/approval.StaffApproval/transmitApprover', hand)
+  }
+  await goes(17)
   const away = await goOut(house.as(27))
   await moves(25, departs[AWAY]!)
   service.db.exec(`ALTER TABLE approval_places DROP COLUMN passed_on; DROP INDEX approvals_unasked;
@@ -389,6 +395,8 @@ it('goes on with requests of a state in which those who had moved were still dec
   expect([left, handed, away].map(waitsFor)).toEqual(['林晓峰', '袁立新', '周明远'])
   await moves(25, departs[HOME]!)
   expect([left, handed, away].map(waitsFor)).toEqual(['林晓峰', '袁立新', '冯建国'])
+  await stays(17)
+  expect(waitsFor(chosen)).toBe('高若曦')
   service.db.exec(`UPDATE staff SET depart_id = ${departs[17]} WHERE staff_id = ${ids[27]}`)
   approvals.succession.settle(away)
   expect(waitsFor(away)).toBe('高若曦')

@@ -143,7 +143,8 @@ export class ApprovalStore {
       UPDATE approval_places SET passed_on = 1
         WHERE status = ${PlaceStatus.transferred} AND approval_opinion LIKE '__交接给%';
       UPDATE approval_places AS p SET approved_by = ${Origin.added}
-        WHERE approved_by = ${Origin.leader} AND status IN (${PlaceStatus.waiting}, ${PlaceStatus.deciding}) AND EXISTS (
+        WHERE approved_by = ${Origin.leader}
+          AND status IN (${PlaceStatus.waiting}, ${PlaceStatus.deciding}, ${PlaceStatus.transferred}) AND EXISTS (
           SELECT 1 FROM approval_places b WHERE b.step_id = p.step_id AND b.position = p.position
             AND b.staff_approval_cc_by_id < p.staff_approval_cc_by_id AND b.approval_opinion LIKE '转交给%')`,
     ])
