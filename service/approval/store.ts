@@ -466,7 +466,9 @@ export class ApprovalStore {
     this.#service.db
       .prepare<[object], number>(
         `SELECT staff_approval_id FROM approvals WHERE ${which}
-           AND (staff_id = @staff_id OR @staff_id IN (SELECT value FROM json_each(details, '$.informed')))`,
+           AND (staff_id = @staff_id OR (
+             staff_approval_id IN (SELECT staff_approval_id FROM approval_copies WHERE staff_id = @staff_id)
+             AND @staff_id IN (SELECT value FROM json_each(details, '$.informed'))))`,
       )
       .pluck()
       .all({ staff_id })
