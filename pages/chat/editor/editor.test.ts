@@ -197,15 +197,17 @@ describe('completing a mention', () => {
       { uid: 1, name: '我' },
       { uid: 2, name: '老李(外)', real_name: '李雷' },
       { uid: 3, name: 'Han Meimei' },
+      { uid: 4, name: '测试.小陈', real_name: '陈思雨' },
     ],
   }
   it.each([
-    ['', 1, [0, 2, 3]],
-    ['', 2, [1, 3]],
+    ['', 1, [0, 2, 3, 4]],
+    ['', 2, [1, 3, 4]],
     ['所有', 1, [0]],
     ['(', 1, [2]],
     ['李　雷', 1, [2]],
     ['han', 1, [3]],
+    ['测试.', 1, [4]],
     ['x', 1, []],
   ])('with %j offers person %i the right people', (search, me, uids) => {
     expect(mentionable(group, search, me).map(({ uid }) => uid)).toEqual(uids)

@@ -37,9 +37,11 @@ export function mentionable(
   me: Id,
 ): ChatMember[] {
   if (Number(type) === SessionType.single) return []
-  const wanted = personName(search).toLowerCase()
+  const wanted = search.toLowerCase()
+  const called = personName(wanted)
+  // What somebody is called in a group stays as he wrote it.
   const fits = ({ real_name, name }: ChatMember) =>
-    [real_name, name].some((one) => one?.toLowerCase().includes(wanted))
+    real_name?.toLowerCase().includes(called) || name?.toLowerCase().includes(wanted)
   const all = sameId(admin_uid, me) ? [EVERYONE, ...user_list] : user_list
   return all.filter((member) => !sameId(member.uid, me) && fits(member))
 }
