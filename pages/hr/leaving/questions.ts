@@ -218,7 +218,7 @@ export const giveUpResignation = (row: Resigned) =>
   )
 /** What others have taken over comes back as far as they have left it as it was. */
 const GIVEN_BACK =
-  '已交接的部门、权限、待处理审批等将一并交还；交接后已处理或已另行安排的事项，以及离职时尚未审批完而撤销的申请，不会恢复'
+  '已交接的部门、权限、待处理审批等将一并交还，离职时尚未审批完的申请将继续审批；交接后已处理或已另行安排的事项不会恢复'
 export const cancelDeparture = (row: Resigned) =>
   stay(
     row,

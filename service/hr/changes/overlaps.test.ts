@@ -408,6 +408,19 @@ it('has who left as he was on his last day, whatever came since, and as he would
   expect((await correct({ dimission_time: '2026-03-26' }))[0]).toBe(depart_id)
 })
 
+it('has who stays after all as what personnel says, also when his last day was entered late', async () => {
+  for (const status of [PROBATION, REGULAR]) {
+    const { personnel, staff_id, done, about, resign, comeBack, to } = open()
+    const { data } = await personnel.get('desktop/hr.Staff/info', { type: 1, staff_id })
+    const { info } = data as { info: object }
+    await done('Staff/modify', { ...info, method: 2, employee_status: PROBATION })
+    to('2026-03-16')
+    await resign({ expect_dimission_date: '2026-03-09' })
+    await comeBack(status)
+    expect(about().staff_status).toBe(status)
+  }
+})
+
 it('has who left while he was lent out in his own department at once, and there again if he stays', async () => {
   const { about, home, there, lend, resign, comeBack, changes, onDays } = open()
   await lend('2026-03-11', '2026-03-20')

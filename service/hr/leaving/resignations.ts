@@ -101,10 +101,12 @@ export function openResignations(
     employees.files.all(staff, { staff_id: staff.staff_id })[0]?.dimission_time ?? ''
   departures.statusBefore = (staff) => {
     const [one] = store.all(staff, { staff_id: staff.staff_id, is_latest: 1 })
-    if (!one?.status_before) return 0
     // What made him a regular employee may have been taken back since, or only been written down then.
-    const { is_regular } = standings.known(staff, stayedUntil(one))
-    return is_regular === undefined ? one.status_before : is_regular ? REGULAR : PROBATION
+    return one?.status_before ? statusOn(staff, one, stayedUntil(one)) : 0
+  }
+  function statusOn(whose: Reader, { status_before }: Resignation, day: string) {
+    const { is_regular } = standings.known(whose, day)
+    return is_regular === undefined ? status_before : is_regular ? REGULAR : PROBATION
   }
   /** Earlier records don't tell on which day they found him a regular employee. */
   const stayedUntil = ({ stayed_until, status_before, create_time }: Resignation) =>
@@ -347,14 +349,14 @@ export function openResignations(
     approvals.takeBack(me, one.staff_approval_id)
   }
   /** What he is without it, also by what has come due since then, unless somebody makes something else of him. */
-  function withoutIt(
-    me: Reader,
-    { state, staff_id, status_before }: Resignation,
-    employee_status?: number,
-  ): EmployeeChanges {
+  function withoutIt(me: Reader, one: Resignation, employee_status?: number): EmployeeChanges {
+    const { state, staff_id, status_before } = one
     const { staff_status } = people.staff(staff_id)!
     const wasGoing = isGoing(staff_status)
-    const isOther = employee_status && employee_status !== (wasGoing ? status_before : staff_status)
+    // He may have become something else between his last day and the one on which that was entered.
+    const [entered = ''] = [stayedUntil(one), one.create_time.slice(0, 10)].toSorted().reverse()
+    const before = wasGoing ? statusOn({ ...me, staff_id }, one, entered) : staff_status
+    const isOther = employee_status && employee_status !== before
     return {
       ...(wasGoing && { employee_status: status_before, ...jobChanges.present(me, staff_id) }),
       ...(isOther && { employee_status }),
