@@ -251,11 +251,13 @@ export function openAttendanceGroups(
     /** Who looks after its people by now, whoever did it then; where nobody is left, the personnel department does. */
     heads({ customer_id }: Pick<Company, 'customer_id'>, attendance_group_id = 0) {
       const heads = rules.on(attendance_group_id, clock.today())?.group.attendance_head ?? []
-      const isThere = (staff_id: number) => people.may(staff_id) && people.canAnswer(people.staff(staff_id)!)
-      const present = heads.filter(isThere)
-      if (present.length) return present
-      const minders = people.minders(customer_id).map(({ staff_id }) => staff_id)
-      return minders.filter(isThere).slice(0, 1)
+      const present = heads.filter((staff_id) => people.may(staff_id))
+      return present.length
+        ? present
+        : people
+            .minders(customer_id)
+            .slice(0, 1)
+            .map(({ staff_id }) => staff_id)
     },
     /** Which groups go by a rule, as its editor gets it. */
     suited(me: Company, kind: 'overtime_rule_id' | 'card_replacement_rule_id', id: number) {
