@@ -1,7 +1,7 @@
-import { datesBetween, dayBefore, dayNumber } from '../ground/days.ts'
+import { datesBetween, dayBefore, dayNumber, dayOf } from '../ground/days.ts'
 import type { PlannedDays } from './attendance.ts'
 import type { PlannedDay } from './groups/groups-plans.ts'
-import { DAY, lengthOf, minutesOf, type Stretch } from './shifts/shift.ts'
+import { clockOf, DAY, lengthOf, minutesOf, type Stretch } from './shifts/shift.ts'
 
 export interface Duration {
   hour: number
@@ -136,5 +136,7 @@ export function halvesOn(planned: PlannedDay): Record<Half, Stretch> {
 }
 
 /** A moment as many minutes after the midnight of a day, as `YYYY-MM-DD HH:mm`. */
-export const momentAt = (date: string, minutes: number) =>
-  new Date((dayNumber(date) * DAY + minutes) * 60_000).toISOString().slice(0, 16).replace('T', ' ')
+export function momentAt(date: string, minutes: number) {
+  const days = Math.floor(minutes / DAY)
+  return `${dayOf(dayNumber(date) + days)} ${clockOf(Math.floor(minutes) - days * DAY)}`
+}

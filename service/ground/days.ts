@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { once } from './once.ts'
 
 /** Days as `YYYY-MM-DD`. */
 
@@ -8,7 +9,7 @@ const MOST_DAYS = 400
 
 /** Since 1970, so neither time zones nor clock changes matter. */
 export const dayNumber = (day: string) => Math.floor(Date.parse(day.slice(0, 10)) / DAY_MS)
-const dayOf = (number: number) => new Date(number * DAY_MS).toISOString().slice(0, 10)
+export const dayOf = once((number: number) => new Date(number * DAY_MS).toISOString().slice(0, 10))
 
 export const dayBefore = (day: string) => dayOf(dayNumber(day) - 1)
 export const dayAfter = (day: string) => dayOf(dayNumber(day) + 1)
