@@ -7,6 +7,7 @@ import { json, moment, num, orNum, orText } from '../input.ts'
 import type { Approvals } from './approvals.ts'
 import { ApprovalType } from './codes.ts'
 import type { Condition } from './kinds.ts'
+import { wholeDays } from './requests/times.ts'
 
 /** What the request forms ask before anything is sent: kinds, settings, approvers, leave and durations. */
 export function forms({ service, people, leaves, attendance }: House, approvals: Approvals) {
@@ -85,7 +86,7 @@ export function forms({ service, people, leaves, attendance }: House, approvals:
         const kind = kinds.find((one) => one.vacation_setting_id === ask_type) ?? refuse('请选择请假类型')
         return leaves.measure(staff, kind, stretch)
       }
-      if (type === ApprovalType.overtime) return overtimeOf(attendance, staff, stretch).length
+      if (type === ApprovalType.overtime) return overtimeOf(attendance, staff, wholeDays(stretch)).length
       if (end_time <= start_time) refuse('结束时间必须晚于开始时间')
       return workedBetween(attendance.expectedDays(staff), start_time, end_time)
     },

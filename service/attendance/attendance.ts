@@ -10,6 +10,7 @@ import { openLineClocks } from './lines/lines-clock.ts'
 import { openOvertimeRules } from './overtime-rules.ts'
 import { openShiftSettings } from './shifts/shift-settings.ts'
 import { openShifts } from './shifts/shifts.ts'
+import { workingDays } from './working-days.ts'
 
 type Person = Pick<Staff, 'staff_id' | 'customer_id'>
 
@@ -33,6 +34,12 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'standi
   seedGroups(house, groups, { shifts, overtime, cards, places })
 
   const { today } = house.service.clock
+  house.service.steps('working days', [
+    // What an earlier version has settled stays so: what was over on the last morning on which people heard of their days.
+    `CREATE TABLE working_days_since AS
+       SELECT ifnull(date(max(about ->> 'reminded'), '+1 day') || ' 09:30', '') AS time
+       FROM due_jobs WHERE name = 'attendance'`,
+  ])
   const groupOf = (who: Person, date: string) => groups.plans(who).group(who.staff_id, date)
   const opened = {
     shifts,
@@ -54,6 +61,15 @@ export function openAttendance(house: Pick<House, 'service' | 'people' | 'standi
       const plans = groups.plans(staff)
       const staffOn = house.standings.all(staff)
       return (date) => (staffOn(staff, date) ? plans.expected(staff.staff_id, date) : FREE_DAY)
+    },
+    /** When each day of somebody begins, and what he does beside his work. A day that nobody has planned is a usual one. */
+    workingDays(me: Person) {
+      const plans = groups.plans(me)
+      return (staff_id: number) =>
+        workingDays(
+          once((date) => plans.expected(staff_id, date)),
+          (date) => plans.group(staff_id, date),
+        )
     },
     /** By which rule each day's overtime counts. Who attends in no group goes by the first one of the company. */
     overtimeRules(me: Person) {

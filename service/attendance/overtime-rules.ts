@@ -41,7 +41,7 @@ const mode = object({
   /** What counts as a day. */
   hour: orNum(8),
   minute: orNum(),
-  /** 1: approved overtime counts only if he punched before it began and after it ended. */
+  /** 1: approved overtime counts only as far as he was there by his punches. */
   is_clock_in_required: orNum(),
 })
 export type OvertimeDay = InferOutput<typeof mode>

@@ -3,14 +3,22 @@ import { expect, it } from 'vitest'
 import { openTestHouse, type TestPerson } from '../testing.ts'
 import { dayBy, USUAL_PLAN } from './groups/groups-plans.ts'
 import { publicHolidays } from './holidays.ts'
-import { overtimeBetween, ruleOn } from './overtime.ts'
+import { overtimeBetween } from './overtime.ts'
+import { wholeDays } from '../approval/requests/times.ts'
 import { type OvertimeDay, overtimeValue } from './overtime-rules.ts'
+import { workingDays } from './working-days.ts'
 
 /** Weekdays from 9:00 to 18:00. */
 const days = (date: string) => dayBy(USUAL_PLAN, date, { shift: () => undefined, holidays: publicHolidays })
 const overtime = (start: string, end: string, change: Partial<OvertimeDay> = {}) => {
   const value = [1, 2, 3].map((overtime_mode) => ({ overtime_mode, more_settings: 1, ...change }))
-  return overtimeBetween(ruleOn(parse(overtimeValue, value), days, start.slice(0, 10)), days, start, end)
+  const rules = parse(overtimeValue, value)
+  const period = wholeDays({ start_time: start, end_time: end })
+  return overtimeBetween(
+    () => rules,
+    workingDays(days, () => undefined),
+    period,
+  ).length
 }
 const noon = { is_deduct_rest_time: 1, rest_time_range: [{ start_time: '12:00', end_time: '13:00' }] }
 

@@ -1,11 +1,19 @@
 import { refuse } from '../frame.ts'
 import type { Staff } from '../people/directory.ts'
 import type { Attendance, PlannedDays } from './attendance.ts'
-import { datesBetween, dayBefore } from '../ground/days.ts'
-import { type Duration, minutesSince, minutesWithin, rounded } from './calendar.ts'
+import { type Duration, rounded, totalOf } from './calendar.ts'
 import { isLegalHoliday } from './holidays.ts'
-import { OVERTIME_MODE_NAMES, OvertimeChange, type OvertimeDay, OvertimeMode } from './overtime-rules.ts'
-import { DAY, minutesOf, type Stretch } from './shifts/shift.ts'
+import {
+  Calculation,
+  OVERTIME_MODE_NAMES,
+  OvertimeChange,
+  type OvertimeDay,
+  OvertimeMode,
+} from './overtime-rules.ts'
+import { without } from './results/away.ts'
+import { DAY, lengthOf, minutesOf, type Stretch } from './shifts/shift.ts'
+import { isWhole, type OvertimePeriod, timesOf } from './overtime-times.ts'
+import type { Beside, WorkingDays } from './working-days.ts'
 
 /** Around the shift. */
 const Side = { both: 1, before: 2, after: 3 } as const
@@ -20,7 +28,7 @@ export const modeOn = (days: PlannedDays, date: string) =>
       ? OvertimeMode.workday
       : OvertimeMode.restDay
 
-/** What somebody's rule says of overtime that begins on a date. */
+/** What somebody's rule says of overtime on a date. */
 export const ruleOn = (value: readonly OvertimeDay[], days: PlannedDays, date: string) =>
   value[modeOn(days, date) - 1]!
 
@@ -28,68 +36,98 @@ export const ruleOn = (value: readonly OvertimeDay[], days: PlannedDays, date: s
 export const overtimeUnitOf = ({ more_settings, overtime_duration_unit }: OvertimeDay) =>
   more_settings ? overtime_duration_unit : OvertimeUnit.hours
 
-/** When people rest, in minutes since the midnight of the first day; periods that meet are one. */
-function restsBetween(periods: OvertimeDay['rest_time_range'], start: string, end: string): Stretch[] {
-  const date = start.slice(0, 10)
-  const all = [...datesBetween(dayBefore(start), end)].flatMap((each) =>
-    periods.map(({ start_time, end_time }): Stretch => {
-      const from = minutesSince(date, `${each} ${start_time}`)
-      const length = minutesOf(end_time) - minutesOf(start_time)
-      return [from, from + (length < 0 ? length + DAY : length)]
+/** Whether granted overtime counts only as far as somebody was there by his punches. */
+export const wantsPunches = ({ calculation_method, more_settings, is_clock_in_required }: OvertimeDay) =>
+  calculation_method === Calculation.punched || Boolean(more_settings && is_clock_in_required)
+
+/** When people rest on a day and around it, in minutes since its midnight. */
+const restsOn = ({ is_deduct_rest_time, rest_time_range }: OvertimeDay) =>
+  (is_deduct_rest_time ? rest_time_range : []).flatMap(({ start_time, end_time }) =>
+    [-DAY, 0, DAY].map((midnight): Stretch => {
+      const [from, to] = [minutesOf(start_time), minutesOf(end_time)]
+      return [midnight + from, midnight + to + (to < from ? DAY : 0)]
     }),
   )
-  const apart: Stretch[] = []
-  for (const [from, to] of all.sort(([one], [other]) => one - other)) {
-    const last = apart.at(-1)
-    if (last && from <= last[1]) apart[apart.length - 1] = [last[0], Math.max(last[1], to)]
-    else apart.push([from, to])
-  }
-  return apart
-}
 
-/** Minutes of a stretch that count by the rule of their day; both times are `YYYY-MM-DD HH:mm`. */
-export function overtimeMinutes(rule: OvertimeDay, days: PlannedDays, start: string, end: string): number {
-  const date = start.slice(0, 10)
-  const stretch = [minutesSince(date, start), minutesSince(date, end)] as const
-  const rests = rule.is_deduct_rest_time ? restsBetween(rule.rest_time_range, start, end) : []
-  const between = (from: number, to: number) => {
-    const [begins, ends] = [Math.max(from, stretch[0]), Math.min(to, stretch[1])]
-    return ends > begins ? ends - begins - minutesWithin(rests, begins, ends) : 0
+/** Minutes of what a day has beside its work, as far as they count by a rule. */
+export function overtimeMinutes(rule: OvertimeDay, pieces: readonly Beside[]): number {
+  const rests = restsOn(rule)
+  // What was agreed for a free day has no shift to keep away from.
+  const isAround = rule.overtime_mode === OvertimeMode.workday
+  function on(side: Beside['side'], least = 0, since = 0) {
+    const stretches = pieces
+      .filter((one) => one.side === side)
+      .map(({ from, to, ended = -DAY }): Stretch => [isAround ? Math.max(from, ended + since) : from, to])
+      .filter(([from, to]) => from < to)
+    const minutes = lengthOf(without(stretches, rests))
+    return isAround && minutes < least ? 0 : minutes
   }
-  const enough = (minutes: number, least = 0) => (minutes < least ? 0 : minutes)
-
-  const { work } = days(date)
-  // Where people come and go as they like, nobody can say when their day ends.
+  const allows = (side: number) => !isAround || rule.overtime_type !== side
   const total =
-    rule.overtime_mode !== OvertimeMode.workday || !days(date).shift
-      ? between(...stretch)
-      : (rule.overtime_type === Side.after ? 0 : enough(between(-DAY, work[0]![0]), rule.before_less)) +
-        (rule.overtime_type === Side.before
-          ? 0
-          : enough(between(work.at(-1)![1] + (rule.start_time_of_overtime ?? 0), Infinity), rule.after_less))
-  return enough(total, rule.total_less)
+    on('free') +
+    (allows(Side.after) ? on('before', rule.before_less) : 0) +
+    (allows(Side.before) ? on('after', rule.after_less, rule.start_time_of_overtime) : 0)
+  return total < rule.total_less ? 0 : total
 }
 
-const dayOf = ({ more_settings, hour, minute }: OvertimeDay) => (more_settings ? hour * 60 + minute : 8 * 60)
+export const dayLengthOf = ({ more_settings, hour, minute }: OvertimeDay) =>
+  more_settings ? hour * 60 + minute : 8 * 60
 
 /** What minutes come to in the unit of their rule, rounded as it says. */
 export function countedBy(rule: OvertimeDay, minutes: number): Duration {
-  const day = dayOf(rule)
+  const day = dayLengthOf(rule)
   const unit = overtimeUnitOf(rule) === OvertimeUnit.days ? day : 60
   const round = (rule.more_settings && ROUNDING[rule.overtime_duration_method]) || rounded
   const counted = round(minutes / unit) * unit
   return { hour: rounded(counted / 60), day: rounded(counted / day) }
 }
 
-/** How long overtime is, in the unit of its rule; dates without a time are whole days. */
-export function overtimeBetween(rule: OvertimeDay, days: PlannedDays, start: string, end: string): Duration {
-  if (!rule.is_allow_overtime) refuse(`${OVERTIME_MODE_NAMES[rule.overtime_mode - 1]}不允许加班`)
-  const isDated = start.length <= 10
-  const minutes = isDated
-    ? [...datesBetween(start, end)].length * dayOf(rule)
-    : overtimeMinutes(rule, days, start, end)
-  if (!minutes) refuse('所选时间内没有可计的加班时长')
-  return countedBy(rule, minutes)
+/** What a request has beside planned work, and on which day he began it. A whole day counts only where he doesn't work on it. */
+export const besideWork = (days: WorkingDays, period: OvertimePeriod): (Beside & { begun: string })[] =>
+  timesOf(period).flatMap(({ start_time, end_time }) => {
+    if (!isWhole({ end_time })) {
+      const pieces = days.beside(start_time, end_time)
+      return pieces.map((one) => ({ ...one, begun: pieces[0]!.date }))
+    }
+    const date = start_time.slice(0, 10)
+    return modeOn(days.planned, date) === OvertimeMode.workday
+      ? []
+      : [{ date, side: 'free', from: 0, to: DAY, begun: date }]
+  })
+
+export const minutesOfAll = (pieces: readonly Beside[]) =>
+  pieces.reduce((all, { from, to }) => all + to - from, 0)
+
+/** What that comes to on one of its days. */
+export const overtimeOn = (
+  rule: OvertimeDay,
+  period: Pick<OvertimePeriod, 'end_time'>,
+  pieces: readonly Beside[],
+) => countedBy(rule, isWhole(period) ? pieces.length && dayLengthOf(rule) : overtimeMinutes(rule, pieces))
+
+/** How long overtime is on each of its days, by the rule of that day, and which is the first that brings something by now. */
+export function overtimeBetween(
+  valueOn: (date: string) => readonly OvertimeDay[],
+  days: WorkingDays,
+  period: OvertimePeriod,
+) {
+  if (period.end_time <= period.start_time) refuse('结束时间必须晚于开始时间')
+  const pieces = besideWork(days, period)
+  const counted = [...new Set(pieces.map(({ date }) => date))].map((date) => {
+    const rule = ruleOn(valueOn(date), days.planned, date)
+    if (!rule.is_allow_overtime) refuse(`${OVERTIME_MODE_NAMES[rule.overtime_mode - 1]}不允许加班`)
+    return {
+      date,
+      rule,
+      ...overtimeOn(
+        rule,
+        period,
+        pieces.filter((one) => one.date === date),
+      ),
+    }
+  })
+  const first = counted.find(({ hour }) => hour) ?? refuse('所选时间内没有可计的加班时长')
+  return { days: counted, first, length: totalOf(counted) }
 }
 
 /** What overtime can give. */
@@ -103,7 +141,7 @@ function worthOf({ is_open, overtime_change, overtime_mode }: OvertimeDay, chose
 }
 
 /** The same for who filled in a form that offers what his rule gives today: on an earlier day it may have given another. */
-export function worthOn(attendance: Attendance, staff: Staff, rule: OvertimeDay, chosen: number) {
+function worthOn(attendance: Attendance, staff: Staff, rule: OvertimeDay, chosen: number) {
   const present = attendance.overtimeRule(staff).value[rule.overtime_mode - 1]!.overtime_change
   const isOther = present !== rule.overtime_change && rule.overtime_change !== OvertimeChange.chosen
   return worthOf(rule, isOther ? rule.overtime_change : chosen)
@@ -124,18 +162,36 @@ export function overtimeChoices(attendance: Attendance, staff: Staff) {
   }
 }
 
-/** What somebody's rule says of overtime that begins on a date, as it was then. */
-export const overtimeDay = (attendance: Attendance, staff: Staff, date: string) =>
-  ruleOn(attendance.overtimeRule(staff, date).value, attendance.days(staff), date)
+/** Somebody's overtime, by the rules that hold on its days. */
+export const overtimeOf = (attendance: Attendance, staff: Staff, period: OvertimePeriod) =>
+  overtimeBetween(
+    (date) => attendance.overtimeRule(staff, date).value,
+    attendance.workingDays(staff)(staff.staff_id),
+    period,
+  )
 
-/** Somebody's overtime, with the rule that it goes by: that of the day on which it begins. */
-export function overtimeOf(
+/** By which rule a day of somebody's overtime was agreed, and what it gives: it stays so, whichever rule comes since. */
+export interface AgreedOvertime {
+  date: string
+  rule: OvertimeDay
+  worth: number
+  /** Of what was granted before rules were kept: all that it brings, or nothing to who wasn't there for it. */
+  hours?: number
+  /** As long as his plan leaves so much of it. */
+  minutes?: number
+  /** It had brought them by then: he was there. */
+  isBrought?: boolean
+}
+/** He chose what the first day gives; others give that, too, where their rule doesn't say otherwise. */
+export const agreedDays = (
   attendance: Attendance,
   staff: Staff,
-  { start_time, end_time }: { start_time: string; end_time: string },
-) {
-  const isDated = start_time.length <= 10
-  if (isDated ? end_time < start_time : end_time <= start_time) refuse('结束时间必须晚于开始时间')
-  const rule = overtimeDay(attendance, staff, start_time.slice(0, 10))
-  return { rule, length: overtimeBetween(rule, attendance.days(staff), start_time, end_time) }
-}
+  { days, first }: Pick<ReturnType<typeof overtimeOf>, 'days' | 'first'>,
+  chosen: number,
+): AgreedOvertime[] =>
+  days.map(({ date, rule }) => {
+    if (date === first.date) return { date, rule, worth: worthOn(attendance, staff, rule, chosen) }
+    const { overtime_change } = rule
+    const own = overtime_change === OvertimeChange.chosen ? chosen : overtime_change
+    return { date, rule, worth: worthOf(rule, own) }
+  })

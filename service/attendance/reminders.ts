@@ -134,12 +134,12 @@ export function settleDays(
   return (staff: Staff) => {
     const { of, overtime, plans } = companies(staff.customer_id)
     const { between, opens } = of(staff)
-    const days = between(dayBefore(since), dayBefore(until)).filter(({ date }) => {
-      const end = opens(dayAfter(date))
-      return end > since && end <= until
-    })
+    const ends = ({ date }: { date: string }) => opens(dayAfter(date))
+    const over = between(dayBefore(since), dayBefore(until)).filter((day) => ends(day) <= until)
+    const days = over.filter((day) => ends(day) > since)
     if (!days.length) return
-    timeOff.note(staff, [days[0]!.date, days.at(-1)!.date], overtime(staff, days))
+    // Whether somebody had stayed on from the day before is known when he has punched again.
+    timeOff.note(staff, [over[0]!.date, over.at(-1)!.date], overtime(staff, over))
     for (const day of days) {
       const { date, kind } = day
       for (const miss of missesOn(day))

@@ -2,11 +2,8 @@ import { atOnce } from '../ground/bit-by-bit.ts'
 import type { House } from '../house.ts'
 import type { Staff } from '../people/directory.ts'
 import { dayAfter, dayBefore } from '../ground/days.ts'
-import { minutesSince, minutesWithin } from './calendar.ts'
 import { AttendanceType } from './groups/groups-plans.ts'
-import { OvertimeChange } from './overtime-rules.ts'
 import { type GroupDays, type PunchReminders, settleDays, tellOfDays } from './reminders.ts'
-import type { GrantedTime } from './results/overtime-day.ts'
 import { type Miss, missesOn } from './results/results.ts'
 import { isForgotten, isPlayedFor, openPhones, playAnew } from './results/phones.ts'
 
@@ -50,50 +47,28 @@ export function openRounds(house: House, reminders: PunchReminders) {
     `ALTER TABLE played_phones ADD COLUMN anew TEXT NOT NULL DEFAULT ''`,
     // Phones were played for one overtime a day at most, and some of its punches fell on other days.
     () => overtimeAnew.all(clock.stamp(), overtimePlayed()),
-    // What an hour of overtime brings wasn't written down when it was granted.
-    keepAgreed,
+    // It also wrote down what overtime had been agreed to bring.
+    '',
     keepUsualTimes,
     // What people have asked for from tomorrow on takes what it takes by now.
     () => {
       const everybody = people.everybody().map(({ staff_id }) => staff_id)
       attendance.groups.replanned.tell(everybody, dayAfter(clock.today()))
     },
+    // Phones of who is at it now were played for other punches of his overtime.
+    () => overtimeAnew.all(clock.stamp(), overtimePlayed(clock.stamp())),
   ])
-  function overtimePlayed() {
+  function overtimePlayed(since = '') {
     return db
-      .prepare<[string], OvertimeDays>(
+      .prepare<[string, string], OvertimeDays>(
         // Before its worth was written down, it brought time off as soon as it was granted.
         `SELECT DISTINCT staff_id, substr(start_time, 1, 10) AS first, substr(end_time, 1, 10) AS last
          FROM absences JOIN played_phones USING (staff_id)
-         WHERE kind = 'overtime' AND start_time <= ? AND staff_approval_id IN (
-           SELECT staff_approval_id FROM approvals WHERE details ->> 'overtime_worth' IS NOT NULL)`,
+         WHERE kind = 'overtime' AND start_time <= ? AND end_time > ? AND staff_approval_id IN (
+           SELECT staff_approval_id FROM approvals WHERE details ->> 'overtime_worth' IS NOT NULL
+             OR details -> 'overtime_days' IS NOT NULL)`,
       )
-      .all(clock.stamp())
-  }
-  /** It has brought so much by now: overtime to come, and what was granted before rules kept their past. */
-  function keepAgreed() {
-    db.prepare(
-      `UPDATE approvals SET details = json_set(details, '$.overtime_worth', ${OvertimeChange.timeOff},
-         '$.overtime_ratio', ifnull(brings, b.hours) / approvals.hours)
-       FROM absences a JOIN vacation_balances b USING (staff_approval_id)
-       WHERE approvals.staff_approval_id = a.staff_approval_id AND kind = 'overtime' AND approvals.hours > 0
-         AND (start_time > ? OR details ->> 'overtime_worth' IS NULL)`,
-    ).run(clock.stamp())
-    // Where a part of it has become a shift since, that isn't what was agreed for an hour.
-    const forget = db.prepare(
-      `UPDATE approvals SET details = json_remove(details, '$.overtime_ratio') WHERE staff_approval_id = ?`,
-    )
-    const coming = db
-      .prepare<[string], GrantedTime & { staff_id: number }>(
-        `SELECT * FROM absences WHERE kind = 'overtime' AND start_time > ?`,
-      )
-      .all(clock.stamp())
-    for (const { staff_approval_id, staff_id, start_time, end_time } of coming) {
-      const date = start_time.slice(0, 10)
-      const { shift, work } = attendance.days(people.staff(staff_id)!)(date)
-      if (shift && minutesWithin(work, minutesSince(date, start_time), minutesSince(date, end_time)))
-        forget.run(staff_approval_id)
-    }
+      .all(clock.stamp(), since)
   }
   /** Since the third step, days of people who come and go as they like had begun by 8:30, whatever their group said. */
   function keepUsualTimes() {
@@ -154,7 +129,9 @@ export function openRounds(house: House, reminders: PunchReminders) {
   function playDays(staff_id: number, first: string, before: string, forgets: typeof isForgotten) {
     const staff = people.staff(staff_id)!
     bringingUp()(staff, playedUntil(staff_id) ?? clock.stamp())
-    results.changed.tell(staff_id, ...playAnew(house, staff, [first, before], forgets))
+    // What ends before midnight may belong to the day that begins then.
+    const until = before > first ? before : dayAfter(first)
+    results.changed.tell(staff_id, ...playAnew(house, staff, [first, until], forgets))
   }
   // Overtime is seen to by `openTimeOff`.
   whereabouts.changed(({ staff_id, kind, start_time, end_time }) => {
@@ -182,7 +159,7 @@ export function openRounds(house: House, reminders: PunchReminders) {
       .filter((miss) => !isAstray(miss))
       .map(({ time }) => time.slice(0, 16))
     const lacking = days.filter(
-      (day) => day.overtime.some(({ isAttended }) => !isAttended) || missesOn(day).some(isAstray),
+      (day) => day.overtime.some(({ comes, leaves }) => comes || leaves) || missesOn(day).some(isAstray),
     )
     const [from, until] = [lacking[0], lacking.at(-1)]
     const forgets = (who: number, due: string) => isForgotten(who, due) || forgotten.includes(due)

@@ -2,6 +2,7 @@ import type { Service } from '../frame.ts'
 import { dayBefore } from '../ground/days.ts'
 import { event } from '../ground/events.ts'
 import type { Away } from '../people/directory.ts'
+import { timesOf } from './overtime-times.ts'
 
 /** What takes somebody elsewhere for a time, or keeps him at work when others have left; and how people call it. */
 export const GRANTED = { leave: '请假', out: '外出', trip: '出差', overtime: '加班' } as const
@@ -106,6 +107,11 @@ export class Whereabouts {
           'SELECT * FROM absences WHERE customer_id = ? AND end_time > ? AND start_time <= ?',
         )
         .all(customer_id, now, now)
+        .filter(
+          (one) =>
+            one.kind !== 'overtime' ||
+            timesOf(one).some((time) => time.end_time > now && time.start_time <= now),
+        )
         .map(({ staff_id, kind, start_time, end_time }) => [
           staff_id,
           { approval_type_cn: `${GRANTED[kind]}中`, approval_type_time: `${start_time} 至 ${end_time}` },

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { choice, notes } from '@/kit/form/fields.ts'
 import { senWorkovertimeApproval } from '../api.ts'
 import { mustHave } from '../form/must-have.ts'
@@ -14,6 +15,7 @@ interface Overtime extends RequestedStretch {
 }
 
 const IN_DAYS = 2
+const DAY = 'YYYY-MM-DD'
 /** As the company's rule. */
 const EMPLOYEE_CHOOSES = 3
 const ruleOf = ({ info, overtime_change_list }: ApprovalFormSettings) => ({
@@ -31,6 +33,13 @@ export function modeFor(settings: ApprovalFormSettings, chosen: unknown) {
   return mode && mode !== EMPLOYEE_CHOOSES ? mode : Number(chosen) || 1
 }
 
+/** What more than a day of it means: it counts the same hours of each one. */
+export function sameHours({ start_time, end_time }: Pick<Overtime, 'start_time' | 'end_time'>) {
+  if (!(dayjs(end_time).diff(start_time, 'minute') > 24 * 60) || start_time.length === DAY.length) return ''
+  const [from, to] = [start_time, end_time].map((time) => time.slice(11, 16)) as [string, string]
+  return `超过24小时，按每天${from}至${to > from ? '' : '次日'}${to}计算`
+}
+
 export const overtime = requestForm<Overtime>({
   type: ApprovalType.overtime,
   name: '加班',
@@ -41,8 +50,11 @@ export const overtime = requestForm<Overtime>({
   },
   fields(filling) {
     const { mode, unit, modes } = ruleOf(filling.settings)
+    const [start, end, length] = stretch<Overtime>(filling, '加班', { inDays: unit === IN_DAYS })
     return [
-      ...stretch<Overtime>(filling, '加班', { inDays: unit === IN_DAYS }),
+      start!,
+      { ...end!, hint: sameHours },
+      length!,
       choice('calculate', '核算方式', modes, { disabled: () => mode !== EMPLOYEE_CHOOSES }),
       ...mustHave(
         filling,

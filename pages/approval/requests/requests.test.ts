@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
 import { computeRegularDate } from './onboarding.ts'
-import { modeFor } from './overtime.ts'
+import { modeFor, sameHours } from './overtime.ts'
 import { outcome, type ShiftChange } from './shift-change.ts'
 
 vi.mock('../api.ts')
@@ -47,4 +47,14 @@ it.each([
   [undefined, '', 1],
 ])('counts overtime under the rule %s, where %s was chosen, as %i', (calculate, chosen, mode) =>
   expect(modeFor({ info: { calculate } }, chosen)).toBe(mode),
+)
+
+it.each([
+  ['2026-03-16 19:00', '2026-03-18 21:30', '超过24小时，按每天19:00至21:30计算'],
+  ['2026-03-13 22:00', '2026-03-15 02:00', '超过24小时，按每天22:00至次日02:00计算'],
+  ['2026-03-13 20:00', '2026-03-14 06:00', ''],
+  ['2026-03-14', '2026-03-16', ''],
+  ['2026-03-14 09:00', '', ''],
+])('says how overtime from %s to %s counts: %s', (start_time, end_time, said) =>
+  expect(sameHours({ start_time, end_time })).toBe(said),
 )

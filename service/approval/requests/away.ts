@@ -1,14 +1,14 @@
 import { type Duration, workedBetween } from '../../attendance/calendar.ts'
 import {
+  agreedDays,
   CHANGES,
   overtimeChoices,
   overtimeOf,
   OvertimeUnit,
   overtimeUnitOf,
-  worthOn,
 } from '../../attendance/overtime.ts'
-import { Calculation } from '../../attendance/overtime-rules.ts'
-import { wantsPunches } from '../../attendance/results/overtime-day.ts'
+import { isWhole, timesOf } from '../../attendance/overtime-times.ts'
+import { timeOn } from '../../attendance/results/words.ts'
 import { refuse } from '../../frame.ts'
 import { dayBefore } from '../../ground/days.ts'
 import { moment, num, orNum, orText, text } from '../../input.ts'
@@ -114,23 +114,22 @@ export function overtime(means: RequestMeans) {
     fields: { ...stretch, calculate: num, overtime_duration_unit: orNum(OvertimeUnit.hours) },
     settings: (staff) => overtimeChoices(attendance, staff),
     read(form, staff) {
-      const { rule, length } = overtimeOf(attendance, staff, form)
-      const worth = worthOn(attendance, staff, rule, form.calculate)
+      const { days, first, length } = overtimeOf(attendance, staff, wholeDays(form))
+      const overtime_days = agreedDays(attendance, staff, { days, first }, form.calculate)
+      const worths = overtime_days.filter((_, index) => days[index]!.hour).map(({ worth }) => CHANGES[worth])
       checkFree(staff, wholeDays(form))
-      const inDays = overtimeUnitOf(rule) === OvertimeUnit.days
+      const inDays = overtimeUnitOf(first.rule) === OvertimeUnit.days
+      const [one, ...others] = timesOf(wholeDays(form))
+      const [from, to] = [one!.start_time.slice(11), timeOn(one!.start_time.slice(0, 10), one!.end_time)]
+      const daily = others.length && !isWhole(one!) ? `（每天${from}至${to}）` : ''
       return {
         hours: length.hour,
         condition: { time: length.hour, day: length.day },
-        details: {
-          overtime_mode: rule.overtime_mode,
-          overtime_worth: worth,
-          overtime_ratio: rule.calculation_method === Calculation.punched ? null : rule.overtime_change_value,
-          overtime_punches: Number(wantsPunches(rule)),
-        },
+        details: { overtime_days },
         lines: [
           ['start_time', '开始时间', form.start_time],
-          ['end_time', '结束时间', form.end_time],
-          ['calculate', '核算方式', CHANGES[worth]],
+          ['end_time', '结束时间', form.end_time + daily],
+          ['calculate', '核算方式', [...new Set(worths)].join('、')],
           ['duration', inDays ? '时长(天)' : '时长(小时)', inDays ? length.day : length.hour],
           ['remarks', '加班事由', form.remarks],
         ],
@@ -141,7 +140,7 @@ export function overtime(means: RequestMeans) {
     approved(id, form, staff) {
       const { customer_id, staff_id } = staff
       whereabouts.add(id, customer_id, { staff_id, kind: 'overtime', ...wholeDays(form) })
-      timeOff.changed(staff, wholeDays(form))
+      timeOff.changed(staff, { staff_approval_id: id, ...wholeDays(form) })
     },
     revoking(id, staff) {
       const taken = leaves.takenFor(id, staff)

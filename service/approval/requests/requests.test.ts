@@ -114,6 +114,29 @@ it('turns overtime into time off, until it is revoked', async () => {
   expect(await left()).toBe(0)
 })
 
+it('says to who decides which hours of each day several evenings or nights are', async () => {
+  const house = openTestHouse()
+  const applicant = house.as(3)
+  async function lines(start_time: string, end_time: string) {
+    const form = { start_time, end_time, remarks: '上线', calculate: 1 }
+    const id = idOf(await applicant.post(call('senWorkovertimeApproval'), form))
+    return ((await see(house.as(2), id)) as { value_serialize: unknown[] }).value_serialize.slice(1, -1)
+  }
+  expect(await lines('2026-03-16 19:00', '2026-03-18 21:00')).toEqual([
+    '2026-03-18 21:00（每天19:00至21:00）',
+    '计为调休',
+    6,
+  ])
+  expect(await lines('2026-03-18 22:00', '2026-03-20 02:00')).toEqual([
+    '2026-03-20 02:00（每天22:00至次日02:00）',
+    '计为调休',
+    8,
+  ])
+  expect(await lines('2026-03-20 20:00', '2026-03-21 01:00')).toEqual(['2026-03-21 01:00', '计为调休', 5])
+  expect(await lines('2026-03-28', '2026-03-29')).toEqual(['2026-03-29', '计为调休', 16])
+  house.close()
+})
+
 it('asks whom a reward is about to confirm it, once it is decided', async () => {
   const house = openTestHouse()
   const [personnel, leader, about] = [31, 25, 27].map(house.as) as [TestPerson, TestPerson, TestPerson]

@@ -1,5 +1,6 @@
 import { datesBetween, dayAfter, dayBefore } from '../../ground/days.ts'
 import type { LeaveKind } from '../../attendance/leaves/kinds.ts'
+import { timesOf } from '../../attendance/overtime-times.ts'
 import type { LeavePeriod } from '../../attendance/leaves/leaves.ts'
 import { refuse } from '../../frame.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -25,6 +26,10 @@ export const wholeDays = ({ start_time, end_time }: Period): Period =>
     ? { start_time, end_time }
     : { start_time: `${start_time} 00:00`, end_time: `${end_time} 24:00` }
 
+/** More than a day of overtime means the same hours of each one. */
+const partsOf = (one: LeaveOrOvertime): LeaveOrOvertime[] =>
+  one.kind ? [one] : timesOf(one).map((time) => ({ ...one, ...time }))
+
 /** When people are away or work overtime by what they have asked for, be it granted or not decided yet. */
 export function askedTimes({ approvals, attendance, leaves }: RequestMeans) {
   function periodOf(staff: Staff, type: ApprovalType, form: Period): LeaveOrOvertime {
@@ -37,10 +42,12 @@ export function askedTimes({ approvals, attendance, leaves }: RequestMeans) {
   const within = (staff: Staff, types: readonly ApprovalType[], { start_time, end_time }: Period) =>
     approvals.store
       .standing([staff.staff_id], types, dayBefore(start_time), dayAfter(end_time))
-      .map(({ approval_type, approval_name, content }) => ({
-        approval_name,
-        ...periodOf(staff, approval_type, content as unknown as Period),
-      }))
+      .flatMap(({ approval_type, approval_name, content }) =>
+        partsOf(periodOf(staff, approval_type, content as unknown as Period)).map((one) => ({
+          approval_name,
+          ...one,
+        })),
+      )
       .filter((one) => one.start_time < end_time && one.end_time > start_time)
 
   /** Most kinds of leave take nothing of free days: whoever is on leave then can work overtime. */
@@ -56,11 +63,13 @@ export function askedTimes({ approvals, attendance, leaves }: RequestMeans) {
     within,
     /** Refuses leave or overtime that nobody can have beside what he has asked for. */
     checkFree(staff: Staff, asked: LeaveOrOvertime) {
-      const other = within(staff, [ApprovalType.leave, ApprovalType.overtime], asked).find((one) => {
-        const leave = asked.kind && one.kind ? undefined : (asked.kind ?? one.kind)
-        return !leave || isWhileOnLeave(staff, leave, asked, one)
-      })
-      if (other) refuseBeside(other)
+      for (const part of partsOf(asked)) {
+        const other = within(staff, [ApprovalType.leave, ApprovalType.overtime], part).find((one) => {
+          const leave = part.kind && one.kind ? undefined : (part.kind ?? one.kind)
+          return !leave || isWhileOnLeave(staff, leave, part, one)
+        })
+        if (other) refuseBeside(other)
+      }
     },
   }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openTestHouse } from '../../testing.ts'
-import { UNPLANNED } from '../groups/groups-plans.ts'
+import { scheduledDay, UNPLANNED } from '../groups/groups-plans.ts'
 
 /** Somebody with a phone, whose group can be given other rules from the 12th on. */
 function open(ending = 3) {
@@ -140,6 +140,15 @@ it.each<[string, Given, Record<string, string>]>([
     { '14T13:55': 'success', '15T14:00': '休息日不允许打卡' },
   ],
   [
+    'through a night of overtime that goes on between them',
+    ({ house, me, rule }) => {
+      rule({ type: 3 })
+      const overtime = { start_time: '2026-03-14 20:00', end_time: '2026-03-15 06:00' }
+      house.whereabouts.add(1, me.customer_id, { staff_id: me.staff_id, kind: 'overtime', ...overtime })
+    },
+    { '14T19:55': 'success', '15T00:10': 'success', '15T00:50': 'success', '15T14:00': '休息日不允许打卡' },
+  ],
+  [
     'not on free days',
     ({ rule }) => rule({ type: 3 }),
     { '13T09:00': 'success', '14T10:00': '休息日不允许打卡' },
@@ -226,4 +235,22 @@ it('lets who has no shift yet choose one, where his group allows it', async () =
       { due: '20:00', status: '未打卡' },
     ],
   })
+})
+
+it('takes punches of who works from midnight on before that, and shows them', async () => {
+  const { house, me, clock, today, punch, rule } = open(27)
+  const { shifts, turns } = house.attendance
+  const [usual] = shifts.all(me)
+  const times = { ...usual!.values[0]!, work_time: '00:00', closing_time: '08:00' }
+  const early = shifts.add(me, { ...usual!, shift_name: '零点班', is_default: 0, values: [times] })
+  turns.plan(me.staff_id, '2026-03-12', scheduledDay())
+  turns.plan(me.staff_id, '2026-03-13', scheduledDay(early.shift_setting_id))
+  rule({}, { no_rostering_clock_in_rules: '2' })
+  clock('12T23:50:00')
+  expect(await punch()).toBe('success')
+  expect(await today()).toMatchObject({
+    ...{ date: '2026-03-13', plan: '零点班', punches: ['23:50'] },
+    slots: [{ name: '上班', time: '23:50', status: '正常' }, { status: '未打卡' }],
+  })
+  house.close()
 })

@@ -1,7 +1,7 @@
 import { refuse } from '../../frame.ts'
 import type { House } from '../../house.ts'
 import { orNum, orText } from '../../input.ts'
-import { dayAfter } from '../../ground/days.ts'
+import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { minutesSince } from '../calendar.ts'
 import { AttendanceType, scheduledDay, shiftsInPlan } from '../groups/groups-plans.ts'
 import { stretchOf } from '../shifts/shift.ts'
@@ -26,7 +26,10 @@ export function clockInCalls({ service, people, attendance, results }: House) {
     const { between, opens, dateAt } = results.of(staff)(staff)
     const date = dateAt(clock.stamp())
     const group = attendance.groups.plans(staff).group(staff.staff_id, date)
-    return { staff, group, day: between(date, date)[0]!, closes: opens(dayAfter(date)) }
+    const [yesterday, day] = between(dayBefore(date), date) as [ResultDay, ResultDay]
+    // That of the evening before may still go on.
+    const overtime = [...yesterday.overtime, ...day.overtime]
+    return { staff, group, day, overtime, closes: opens(dayAfter(date)) }
   }
   const isUnplanned = ({ group, day }: Pick<ReturnType<typeof present>, 'group' | 'day'>, rule: string) =>
     !day.planned.shift &&
@@ -43,13 +46,13 @@ export function clockInCalls({ service, people, attendance, results }: House) {
           .filter((one) => shiftsInPlan(now.group!).includes(one.shift_setting_id))
       : []
   /** Why nobody can punch now, if so. */
-  function fault({ group, day }: ReturnType<typeof present>) {
+  function fault({ group, day, overtime }: ReturnType<typeof present>) {
     if (!group) return '您未加入考勤组，无需打卡'
     if (!group.clock_in_mode_open) return '考勤组未开启地点打卡，不能用手机打卡'
     const since = (moment: string) => minutesSince(day.date, moment)
     const now = since(clock.stamp())
     // Whoever works overtime comes and leaves by that.
-    const isOvertime = day.overtime.some(
+    const isOvertime = overtime.some(
       ({ start_time, end_time }) => now >= since(start_time) - WINDOW && now <= since(end_time) + WINDOW,
     )
     if (day.rested === 1 && group.type === NOT_ON_FREE_DAYS && !isOvertime) return '休息日不允许打卡'

@@ -181,7 +181,7 @@ describe('a day with its times', () => {
     ],
     [
       'worked overtime until midnight',
-      { punches: [at('09:00'), at('00:10', '2026-03-10')], overtime: '2026-03-10 00:00' },
+      { punches: [at('09:00'), at('00:10', '2026-03-10')], overtime: [[1080, 1440]] },
       [DayKind.normal, 8, 1],
     ],
     ['free', { planned: FREE_DAY, punches: punches('10:00') }, [DayKind.rest, 0, 0]],

@@ -74,8 +74,8 @@ export interface DayFacts {
   correction?: Correction | undefined
   /** What time it is while the day runs, `YYYY-MM-DD HH:mm`; nothing when no more will happen on it. */
   now?: string | undefined
-  /** Until when he was allowed to work overtime, `YYYY-MM-DD HH:mm`. */
-  overtime?: string | undefined
+  /** When he was allowed to work overtime, in minutes since the midnight of that day. */
+  overtime?: readonly Stretch[] | undefined
   /** Since when he attends here, if that was on this day, `YYYY-MM-DD HH:mm`. */
   since?: string | undefined
   /** What he had to do elsewhere until then. */
@@ -212,7 +212,7 @@ function freeDay(facts: DayFacts, away: DayResult['away']): DayResult {
     planned,
     slots: reason
       ? []
-      : correction?.day_type === Handling.attendance && overtime
+      : correction?.day_type === Handling.attendance && overtime?.length
         ? correctedSlots(date, correction, rules)
         : slotsOfFreeDay(date, freeDayMode, punches),
     worked: 0,
@@ -240,16 +240,18 @@ function absentDay({ date, planned }: DayFacts, away: DayResult['away'], slots: 
 
 /** He was there, is expected yet, or was allowed to be away. */
 function workedDay(
-  { date, planned, free }: DayFacts,
+  { date, planned, free, overtime = [] }: DayFacts,
   away: DayResult['away'],
   slots: readonly Slot[],
   owed: readonly Stretch[],
 ): DayResult {
-  const worked = workedIn(date, slots, owed)
+  const present = workedIn(date, slots, owed)
+  // Where no hours are laid down, his overtime may lie among those that he works.
+  const worked = free ? workedIn(date, slots, without(owed, overtime)) : present
   const asked = slots.filter(({ isMade }) => !isMade)
   const isPresent = asked.some(({ punch }) => punch) || (!asked.length && owed.length > 0)
   // Time away counts towards the hours of a day, but by itself.
-  const whole = free ? shareOfFree(free, worked + lengthOf(planned.work) - lengthOf(owed)) : planned.days
+  const whole = free ? shareOfFree(free, present + lengthOf(planned.work) - lengthOf(owed)) : planned.days
   return {
     date,
     kind: faultIn(slots) ?? kindOfAway(away) ?? DayKind.normal,
@@ -273,7 +275,7 @@ function slotsOn(facts: DayFacts, owed: readonly Stretch[]): readonly Slot[] {
   const into = (moment?: string) => (moment ? minutesSince(date, moment) : undefined)
   return slotsOfShift(date, planned.shift?.values ?? [], owed, punches, {
     now: into(now),
-    overtime: into(facts.overtime),
+    overtime: facts.overtime,
     since: into(facts.since),
     before: facts.before,
     rules,

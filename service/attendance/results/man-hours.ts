@@ -8,7 +8,7 @@ import { modeOn } from '../overtime.ts'
 import { overtimeByDay } from './overtime.ts'
 import { daysOf, hours, type Span, sum } from './report.ts'
 import type { ResultDay } from './results.ts'
-import { presenceIn } from './slots.ts'
+import { pairsIn } from './slots.ts'
 import { personColumns } from './whom.ts'
 import { headOf } from './words.ts'
 
@@ -16,7 +16,7 @@ import { headOf } from './words.ts'
 const present = ({ date, planned, worked, slots }: ResultDay) =>
   planned.minutes
     ? worked
-    : sum(presenceIn(slots), ([from, to]) => minutesSince(date, to) - minutesSince(date, from))
+    : sum(pairsIn(slots), ([from, to]) => minutesSince(date, to) - minutesSince(date, from))
 
 /** What was planned for people's days, and how long they were there, by kind of day. */
 export function manHours(house: House, me: Member, span: Span) {

@@ -59,7 +59,7 @@ const COUNTERS = {
     ({ days, overtime }) =>
       rounded(
         (sum(days, (day) => day.worked) + away(days, 'out', 'minutes') + away(days, 'trip', 'minutes')) / 60 +
-          sum(overtime, (one) => one.hours),
+          sum(overtime, (one) => one.hours - one.atWork),
       ),
   ],
   late: ['迟到次数', (month) => late(Lateness.late)(month).length],

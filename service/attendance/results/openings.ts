@@ -1,60 +1,67 @@
-import { minutesSince, momentAt } from '../calendar.ts'
-import { type AttendancePlan, AttendanceType, type PlannedDay } from '../groups/groups-plans.ts'
-import { DAY, minutesOf } from '../shifts/shift.ts'
-import { type GrantedTime, isWhole } from './overtime-day.ts'
-import { beginOf, endOf } from './slots.ts'
+import type { Stretch } from '../shifts/shift.ts'
+import { NEAR } from './overtime-day.ts'
 
-/** Where a night shift ends, its last punch may come so much later, in minutes. */
-const AFTER_NIGHT = 300
-/** How long somebody may rest between his work and overtime that goes on with it. */
-const BREAK = 120
-/** How long after the end of his work somebody may leave. */
-const AFTER_WORK = 60
+/** So long before overtime somebody may come for it, in minutes. */
+export const EARLY = 60
+/** So long after his day has begun, or after his overtime, he may still leave. */
+const LATEST = 180
+/** Until then a night lasts after a free day, which ends at midnight. */
+const NIGHT = 300
+/** Who leaves so shortly before his shift goes on to it. */
+const AT_ONCE = 15
 
-type Days = readonly [before: string, date: string]
-interface Around {
-  /** What he has to do that day, and had to the day before. */
-  today: PlannedDay
-  yesterday: PlannedDay
-  /** How his group works then, if he attends in any. */
-  group: (AttendancePlan & { start_time: string }) | undefined
-  overtime: readonly GrantedTime[]
+/** A day that begins, in minutes since its midnight: when he comes to work, and the overtime that he was granted around that. */
+interface Beginning {
+  begins: number
+  comes: number
+  overtime: readonly Stretch[]
+}
+interface Opening {
+  /** When punches begin to be for that day. */
+  opens: number
+  /** Until when he was there from the day before. */
+  stayed?: number
+  /** He has stayed for his work at once, and needn't come to it. */
+  isThere?: boolean
 }
 
-/** When somebody stops working and begins again, in minutes since the midnight between two days. */
-interface Night {
-  last: number
-  /** Nothing where he doesn't work on the second day. */
-  first: number | undefined
-}
-
-/** His overtime goes on with what he did the day before, or begins the new one. */
-function withOvertime([before, date]: Days, { last, first }: Night, overtime: readonly GrantedTime[]): Night {
-  for (const one of overtime) {
-    if (one.start_time < before || one.start_time.slice(0, 10) > date || isWhole(one)) continue
-    const [from, to] = [minutesSince(date, one.start_time), minutesSince(date, one.end_time)]
-    if (from < 0 || (from - last <= BREAK && to <= (first ?? to)))
-      // He may go on to his shift at once.
-      last = Math.max(last, Math.min(to, (first ?? Infinity) - 30))
-    else first = Math.min(first ?? from, from)
-  }
-  return { last, first }
-}
+/** Overtime over the beginning of a day, or until shortly before: the last part of it, where one follows soon on another. */
+const overtimeOver = ({ begins, overtime }: Beginning) =>
+  overtime
+    .toSorted(([one], [other]) => one - other)
+    .reduce<Stretch | undefined>((on, [from, to]) => {
+      if (on && from - on[1] <= NEAR) return [from, Math.max(on[1], to)]
+      return from < begins && to >= begins - NEAR ? [from, to] : on
+    }, undefined)
 
 /**
- * When punches begin to be for the second of two days: between the end of what somebody did on the first, however late
- * that was, and the beginning of what he does then.
+ * Who is still at work when a day begins, for he has punched an odd number of times, goes on with the day before: until he
+ * leaves, or until he begins anew where his overtime lasts so long. `times` are his punches since then.
  */
-export function opensOn(days: Days, { today, yesterday, group, overtime }: Around) {
-  const free = group?.attendance_type === AttendanceType.free ? group.attendance_value : undefined
-  const turn = minutesOf(free?.working_day_start ?? (group?.start_time || '05:00'))
-  const night = { last: (endOf(yesterday) ?? 0) - DAY, first: beginOf(today) }
-  const { last, first } = withOvertime(days, night, overtime)
-  const opening = () => {
-    // Who comes and goes as he likes begins his day at its time, unless he was still at work.
-    if (free && last + AFTER_WORK <= turn) return Math.min(turn, (first ?? Infinity) - 60)
-    if (first === undefined) return Math.max(turn, last + AFTER_NIGHT)
-    return Math.max(Math.min(turn, first - 60), (last + first) / 2)
+export function openingAfter(
+  day: Beginning,
+  times: readonly number[],
+  wasAtWork: (on: Stretch | undefined) => boolean,
+): Opening {
+  const { begins, comes } = day
+  const on = overtimeOver(day)
+  // Who comes for overtime with which it begins, or soon afterwards, is early.
+  const early = day.overtime.find(([from]) => from >= begins && from < begins + EARLY)
+  if (early && !(on && on[1] > early[0])) return { opens: early[0] - EARLY }
+
+  const [first = Infinity] = times
+  const ends = on?.[1]
+  if (ends !== undefined && ends + (times.length ? NEAR : AT_ONCE) < comes) {
+    // He leaves with the last punch that is for it, and if that is as it ends, he was there, however often he had punched.
+    const latest = Math.min(ends + LATEST, (ends + comes) / 2)
+    const left = times.findLast((time) => time <= Math.min(ends + NEAR, latest)) ?? first
+    const hasLeft = left <= latest && (Math.abs(left - ends) <= NEAR || wasAtWork(on))
+    return hasLeft ? { opens: left + 1, stayed: left } : { opens: begins }
   }
-  return momentAt(days[1], Math.round(opening()))
+  // Who doesn't punch between his overtime and the shift that follows soon has stayed for that.
+  const latest = on ? comes - AT_ONCE : Math.min(Math.max(begins + LATEST, NIGHT), comes - 60)
+  const isLeaving = times.length % 2 === 1 && first <= latest
+  if (!(on || isLeaving) || !wasAtWork(on)) return { opens: begins }
+  if (isLeaving) return { opens: first + 1, stayed: first }
+  return { opens: begins, stayed: times[0] ?? comes, isThere: first > comes + NEAR }
 }

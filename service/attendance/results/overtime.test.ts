@@ -1,13 +1,14 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { type House, openHouse } from '../../house.ts'
 import { modules } from '../../modules.ts'
 import { openTestHouse, type TestHouse, type TestPerson } from '../../testing.ts'
 import { scheduledDay } from '../groups/groups-plans.ts'
 import { Calculation } from '../overtime-rules.ts'
 import { overtimeByDay } from './overtime.ts'
+import { TODAY, TOMORROW } from '../shifts/shift.ts'
 import { missesOn } from './results.ts'
 
 /** What overtime brings where the rule is one that somebody made in the client: it wants punches. */
@@ -95,6 +96,9 @@ it.each<[string, [from: string, until: string][], number]>([
   ['all night until the next shift', [['12 20:00', '13 09:00']], 13],
   ['all night until shortly before it', [['12 20:00', '13 08:30']], 12.5],
   ['on from the shift', [['12 18:30', '12 21:30']], 3],
+  ['on from the shift until the morning', [['12 18:00', '13 06:00']], 11.5],
+  ['on from the shift until the next one', [['12 18:00', '13 09:00']], 14.5],
+  ['from midnight on, between free days', [['15 00:00', '15 03:00']], 3],
 ])('brings what was granted, by the punches that are played: %s', async (_, times, hours) => {
   rule()
   house.to('2026-03-12')
@@ -166,12 +170,12 @@ it.each<[string, from: string, until: string, hours: number]>([
 )
 
 /** People of his group come and go as they like from the 12th on. */
-function letComeAsTheyLike(working_day_start = '00:00', who = employee) {
+function letComeAsTheyLike(working_day_start = '00:00', who = employee, others: object = {}) {
   const me = house.people.staff(who.staff_id)!
   const { groups } = house.attendance
   const { attendance_group_id, ...group } = groups.plans(me).group(me.staff_id, '2026-03-11')!
   const weekday = [1, 2, 3, 4, 5].map((day) => ({ weekday: String(day), check: '1' }))
-  const free = { ...group, attendance_type: 3, attendance_value: { weekday, working_day_start } }
+  const free = { ...group, attendance_type: 3, attendance_value: { weekday, working_day_start, ...others } }
   groups.save(me, free, { staff: [], leftOut: [] }, '2026-03-12', attendance_group_id)
 }
 
@@ -214,6 +218,16 @@ it('leaves to a day who comes early as he likes, after an evening of overtime', 
   expect(day).toMatchObject({ worked: 540, attended: 1, texts: [] })
 })
 
+it('counts his overtime beside his work where people punch in turns', async () => {
+  letComeAsTheyLike('05:00', employee, { working_clock_type: 2 })
+  rule(PLAIN)
+  house.to('2026-03-12')
+  await granted('12 20:00', '12 22:00')
+  house.to('2026-03-17')
+  await punched('12', '08:55,12:05,13:00,18:05,19:55,22:05')
+  expect(await brought('12')).toEqual(all(2))
+})
+
 it('begins the days of who works at night when his group says, unless he has overtime before that', async () => {
   letComeAsTheyLike('12:00')
   rule()
@@ -227,7 +241,7 @@ it('begins the days of who works at night when his group says, unless he has ove
   const hours = between('2026-03-12', '2026-03-17').map(({ worked }) => Math.round(worked / 60))
   // His phone is played for the last two days.
   expect(hours).toEqual([12, 0, 0, 0, 9, 9])
-  expect(opens('2026-03-16')).toBe('2026-03-16 09:00')
+  expect(opens('2026-03-16')).toBe('2026-03-16 00:00')
   expect((await brought('16')).balance).toBe(1.5)
 })
 
@@ -237,6 +251,438 @@ it('says on which day somebody came before his own begins, where people come and
   const { data } = await house.as(5).get(abnormal('getStaffAttendanceGroupClasses'), query)
   const { clocking } = data as { clocking: { clock_time: string }[] }
   expect(clocking.map((one) => one.clock_time)).toEqual(['2026-03-14 08:02', '2026-03-14 04:50'])
+})
+
+/** Somebody of a roster works so on a day of March, as '22:00-06:00'; nothing is a free one. */
+function works(who: TestPerson, day: number, times = '') {
+  const me = house.people.staff(who.staff_id)!
+  const { shifts, turns } = house.attendance
+  const [work_time = '', closing_time = ''] = times.split('-')
+  const [usual] = shifts.all(me)
+  const closing_type = closing_time > work_time ? TODAY : TOMORROW
+  const shift =
+    times &&
+    shifts.add(me, {
+      ...{ ...usual!, shift_name: times, is_default: 0, open_rest_time: 0 },
+      values: [{ ...usual!.values[0]!, work_time, closing_time, closing_type }],
+    })
+  turns.plan(who.staff_id, `2026-03-${day}`, scheduledDay(shift ? shift.shift_setting_id : 0))
+}
+function daysOf(who: TestPerson) {
+  const me = house.people.staff(who.staff_id)!
+  return house.results.of(me)(me).between('2026-03-12', '2026-03-18')
+}
+/** What somebody's days from the 12th to the 18th have, as "13 2" for two hours. */
+function overtimeOf(who: TestPerson) {
+  const me = house.people.staff(who.staff_id)!
+  return overtimeByDay(house, me)(me, daysOf(who)).map(({ date, hours }) => `${date.slice(8)} ${hours}`)
+}
+const PLAIN = { ...CLIENT_MADE, is_deduct_rest_time: 0, start_time_of_overtime: 0 }
+/** Where nobody has to ask. */
+const PUNCHED = { ...PLAIN, calculation_method: Calculation.punched }
+
+it.each<
+  [string, shifts: string[], rule: object, from: string, until: string, punches: string[], says: string[]]
+>([
+  [
+    'after a night',
+    ['22:00-06:00', ''],
+    { overtime_type: 3 },
+    '13 06:30',
+    '13 08:30',
+    ['12 21:55', '13 08:35'],
+    ['12 2'],
+  ],
+  [
+    'after midnight',
+    ['16:00-24:00'],
+    { overtime_type: 3 },
+    '13 00:00',
+    '13 02:00',
+    ['12 15:55', '13 02:05'],
+    ['12 2'],
+  ],
+  [
+    'right before an early shift',
+    ['09:00-18:00'],
+    {},
+    '12 07:00',
+    '12 09:00',
+    ['12 06:55', '12 18:05'],
+    ['12 2'],
+  ],
+  [
+    'right before a shift at midnight',
+    ['', '00:00-08:00'],
+    {},
+    '12 22:00',
+    '13 00:00',
+    ['12 21:55', '13 08:05'],
+    ['13 2'],
+  ],
+  [
+    'from the night on, and he stays for his shift',
+    ['09:00-18:00', '09:00-18:00'],
+    {},
+    '13 03:30',
+    '13 08:30',
+    ['12 08:55', '12 18:05', '13 03:27', '13 18:04'],
+    ['12 1.5', '13 3.5'],
+  ],
+  [
+    'from the evening on, and he stays for his shift at midnight',
+    ['', '00:00-08:00'],
+    {},
+    '12 18:30',
+    '12 23:30',
+    ['12 18:24', '13 08:02'],
+    ['12 2.5', '13 2.5'],
+  ],
+  [
+    'until his new day begins, and on',
+    ['09:00-18:00', ''],
+    {},
+    '12 20:00',
+    '13 06:00',
+    ['12 08:55', '12 18:05', '12 19:50', '13 06:05'],
+    ['12 9', '13 1'],
+  ],
+  [
+    'until his new day begins, and on, when he had forgotten a punch in between',
+    ['09:00-18:00', ''],
+    {},
+    '12 20:00',
+    '13 08:00',
+    ['12 08:55', '12 18:05', '12 19:50', '13 05:20', '13 08:05'],
+    ['12 9', '13 3'],
+  ],
+  [
+    'until his next shift',
+    ['09:00-18:00', '09:00-18:00'],
+    {},
+    '12 20:00',
+    '13 09:00',
+    ['12 08:55', '12 18:05', '12 19:50', '13 08:40', '13 08:55', '13 18:05'],
+    ['12 9', '13 3.75'],
+  ],
+  [
+    'until shortly before his new day, when he leaves after it has begun',
+    ['09:00-18:00', '09:00-18:00'],
+    {},
+    '12 18:30',
+    '13 04:30',
+    ['12 08:55', '12 18:05', '13 05:05', '13 08:55', '13 18:05'],
+    ['12 10'],
+  ],
+])(
+  'counts overtime for the working day to which it belongs: %s',
+  async (_, shifts, change, from, until, punches, says) => {
+    const worker = house.as(27)
+    rule({ ...PLAIN, ...change }, worker)
+    for (let day = 11; day < 19; day++) works(worker, day, shifts[day - 12])
+    house.to('2026-03-12')
+    await granted(from, until, { by: worker })
+    house.to('2026-03-19')
+    house.results.clockings.remove(worker.staff_id, '2026-03-11 18:00', '2026-03-19')
+    for (const time of punches)
+      house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-03-${time}:00` })
+    expect(overtimeOf(worker)).toEqual(says)
+    expect(daysOf(worker).flatMap(({ texts }) => texts)).toEqual([])
+  },
+)
+
+it('counts overtime before dawn of who had forgotten a punch on the day that ends then', async () => {
+  const worker = house.as(27)
+  rule(PLAIN, worker)
+  for (let day = 11; day < 19; day++) works(worker, day, day === 12 || day === 13 ? '09:00-18:00' : '')
+  await granted('13 04:00', '13 08:00', { by: worker })
+  house.to('2026-03-19')
+  house.results.clockings.remove(worker.staff_id, '2026-03-11 18:00', '2026-03-19')
+  for (const time of ['12 18:05', '13 03:51', '13 08:07', '13 08:55', '13 18:05'])
+    house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-03-${time}:00` })
+  expect(overtimeOf(worker)).toEqual(['12 1', '13 3'])
+})
+
+it('settles a day once more when it is known whether he had stayed on from it', async () => {
+  const worker = house.as(27)
+  rule(PLAIN, worker)
+  for (let day = 11; day < 19; day++)
+    works(worker, day, day === 13 ? '16:00-24:00' : day === 14 ? '09:00-18:00' : '')
+  await granted('13 15:00', '13 16:00', { by: worker })
+  for (const time of ['13 14:52', '14 07:24', '14 18:02']) {
+    house.to(`2026-03-${time.slice(0, 2)}`, time.slice(3))
+    house.results.clockings.remove(worker.staff_id, '2026-03-13 14:53', '2026-03-14')
+    house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-03-${time}:00` })
+    if (time === '14 07:24') house.to('2026-03-14', '10:30')
+  }
+  house.to('2026-03-15', '10:30')
+  const { balance, report } = await brought('13', '14', worker)
+  expect(balance).toBe(report)
+})
+
+it.each<[string, shifts: string[], punches: string[], says: string[]]>([
+  [
+    'none within a shift from midnight on',
+    ['00:00-08:00', '00:00-08:00'],
+    ['11 23:52', '12 08:04', '12 23:52', '13 08:04'],
+    [],
+  ],
+  ['what he came earlier', ['06:00-14:00'], ['12 04:45', '12 14:03'], ['12 1.25']],
+  ['what he stayed longer, also after midnight', ['16:00-24:00', ''], ['12 15:55', '13 02:05'], ['12 2.08']],
+  ['a night between two free days', ['', ''], ['12 21:55', '13 04:40'], ['12 2.08', '13 4.67']],
+  [
+    'a night before he works',
+    ['', '09:00-18:00'],
+    ['12 21:55', '13 04:55', '13 08:55', '13 18:00'],
+    ['12 2.08', '13 5'],
+  ],
+])('counts by punches alone: %s', async (_, shifts, punches, says) => {
+  const worker = house.as(27)
+  rule(PUNCHED, worker)
+  for (let day = 11; day < 19; day++) works(worker, day, shifts[day - 12])
+  house.to('2026-03-19')
+  house.results.clockings.remove(worker.staff_id, '2026-03-11 18:00', '2026-03-19')
+  for (const time of punches)
+    house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-03-${time}:00` })
+  expect(overtimeOf(worker)).toEqual(says)
+  expect(daysOf(worker).flatMap(({ texts }) => texts)).toEqual([])
+})
+
+it.each([
+  ['before', '10:00', 'senWorkovertimeApproval', ['14 1']],
+  ['while he works it', '22:10', 'senWorkovertimeApproval', ['14 1']],
+  ['afterwards', '', 'senWorkovertimeApproval', ['14 1']],
+  ['while he is out', '22:10', 'sendOutApproval', []],
+])(
+  'plays the phone of who is at work on the evening before a shift at midnight: granted %s',
+  async (_, time, call, says) => {
+    const worker = house.as(27)
+    rule(PLAIN, worker)
+    for (let day = 11; day < 19; day++) works(worker, day, day === 14 ? '00:00-09:00' : '')
+    const until = call === 'sendOutApproval' ? '14 02:00' : '13 22:30'
+    if (time) {
+      house.to('2026-03-13', time)
+      await granted('13 21:30', until, { by: worker, call })
+    }
+    for (const hour of ['22:20', '23:20']) house.to('2026-03-13', hour)
+    house.to('2026-03-19')
+    if (!time) await granted('13 21:30', until, { by: worker, call })
+    expect(overtimeOf(worker)).toEqual(says)
+    expect(house.whereabouts.between(worker.staff_id, '2026-03-13', '2026-03-14')).toHaveLength(1)
+  },
+)
+
+it('says for which day somebody punches who is still at work, or forgot to leave', async () => {
+  const worker = house.as(27)
+  const me = house.people.staff(worker.staff_id)!
+  rule({}, worker)
+  for (const day of [12, 13, 16, 17, 18]) works(worker, day, '08:00-17:00')
+  house.to('2026-03-12')
+  const day = () => house.results.of(me)(me).dateAt(house.service.clock.stamp())
+  await granted('12 20:00', '13 05:30', { by: worker })
+  house.results.clockings.remove(worker.staff_id, '2026-03-12', '2026-03-14')
+  for (const time of ['07:55', '17:05', '19:50'])
+    house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-03-12 ${time}:00` })
+  house.service.clock.set(Date.parse('2026-03-13T05:35'))
+  expect(day()).toBe('2026-03-12')
+  house.results.clockings.remove(worker.staff_id, '2026-03-12 17:00', '2026-03-13')
+  house.service.clock.set(Date.parse('2026-03-13T07:35'))
+  expect(day()).toBe('2026-03-13')
+  house.results.clockings.add({ staff_id: worker.staff_id, time: '2026-03-16 07:55:00' })
+  house.service.clock.set(Date.parse('2026-03-17T07:35'))
+  expect(day()).toBe('2026-03-17')
+  // Who forgot to come has left.
+  house.results.clockings.add({ staff_id: worker.staff_id, time: '2026-03-17 17:05:00' })
+  house.service.clock.set(Date.parse('2026-03-18T06:50'))
+  expect(day()).toBe('2026-03-18')
+})
+
+it('keeps a night of overtime after a day that becomes a shift when both are over', async () => {
+  const worker = house.as(27)
+  rule(PLAIN, worker)
+  for (let day = 11; day < 19; day++) works(worker, day)
+  house.to('2026-03-12')
+  for (const day of [12, 14, 16]) await granted(`${day} 20:00`, `${day + 1} 06:00`, { by: worker })
+  house.to('2026-03-19')
+  for (const day of [12, 14, 16]) {
+    works(worker, day, '09:00-18:00')
+    house.attendance.groups.changedSince.tell(worker.staff_id, `2026-03-${day}`, `2026-03-${day + 1}`)
+  }
+  expect(overtimeOf(worker)).toEqual(['12 9', '13 1', '14 9', '15 1', '16 9', '17 1'])
+})
+
+it('goes by the rule of each day, whichever counts punches', async () => {
+  const worker = house.as(27)
+  const me = house.people.staff(worker.staff_id)!
+  const { overtime_rule_id, value } = house.attendance.overtimeRule(me)
+  for (const punched of [0, 1]) {
+    house.attendance.overtime.change(me, {
+      overtime_rule_id,
+      value: value.map((one, index) => ({ ...one, ...(index === punched ? PUNCHED : PLAIN) })),
+    })
+    const day = punched ? 12 : 16
+    works(worker, day, '16:00-24:00')
+    works(worker, day + 1)
+    house.to(`2026-03-${day}`)
+    await granted(`${day + 1} 00:00`, `${day + 1} 02:00`, { by: worker })
+    house.to(`2026-03-${day + 2}`, '12:00')
+    // His phone is played for it.
+    expect(overtimeOf(worker).find((one) => one.startsWith(String(day)))).toMatch(/ (2|2\.\d+)$/)
+  }
+})
+
+it.each<[string, from: string, until: string, hours: [days: string[], hours: number]]>([
+  ['three evenings', '16 19:00', '18 21:30', [['16 2.5', '17 2.5', '18 2.5'], 7.5]],
+  ['a weekend', '14 09:00', '15 18:00', [['14 8', '15 8'], 16]],
+  ['two nights of a weekend', '13 22:00', '15 02:00', [['13 4', '14 2', '15 2'], 8]],
+  ['a weekend, but too little of the Friday', '13 17:00', '15 18:45', [['14 1.75', '15 1.75'], 3.5]],
+])('takes more than a day for the same hours of each one: %s', async (_, from, until, [days, hours]) => {
+  rule()
+  const form = { start_time: `2026-03-${from}`, end_time: `2026-03-${until}`, type: 347 }
+  expect((await employee.post(request('CalculateDuration'), form)).data).toMatchObject({ hour: hours })
+  await granted(from, until)
+  house.to('2026-03-19', '10:00')
+  expect(overtimeOf(employee)).toEqual(days)
+  expect((await brought('12', '18')).balance).toBe(hours)
+})
+
+it('counts whole days each by its own rule, and leaves out or refuses what can’t count', async () => {
+  const me = house.people.staff(employee.staff_id)!
+  const { overtime_rule_id, value } = house.attendance.overtimeRule(me)
+  const inDays = {
+    more_settings: 1,
+    overtime_duration_unit: 2,
+    overtime_duration_method: 2,
+    overtime_change: 1,
+  }
+  house.attendance.overtime.change(me, {
+    overtime_rule_id,
+    value: value.map((one, index) => ({ ...one, ...inDays, overtime_change_value: [1, 2, 3][index]! })),
+  })
+  const ask = async (start_time: string, end_time: string) => {
+    const form = { start_time, end_time, remarks: '上线', calculate: 1 }
+    const { data, msg } = await employee.post(request('senWorkovertimeApproval'), form)
+    for (const decider of [house.as(2), house.as(25), house.as(1)])
+      if (data) await decider.post(request('approvalAction'), { ...(data as object), type: 1 })
+    return [msg, (await brought('11')).balance]
+  }
+  expect(await ask('2026-05-01', '2026-05-05')).toEqual(['success', 96])
+  // On Monday he works.
+  expect(await ask('2026-03-14', '2026-03-16')).toEqual(['success', 96 + 32])
+  const nothing = '所选时间内没有可计的加班时长'
+  expect(await ask('2026-03-16', '2026-03-16')).toEqual([nothing, 96 + 32])
+  expect(await ask('2026-03-21 09:00', '2026-03-21 13:00')).toEqual([nothing, 96 + 32])
+})
+
+it('refuses overtime within a night shift, and says which day allows none', async () => {
+  const worker = house.as(27)
+  rule(PLAIN, worker)
+  works(worker, 12, '22:00-06:00')
+  works(worker, 13, '09:00-18:00')
+  works(worker, 14)
+  const me = house.people.staff(worker.staff_id)!
+  const { overtime_rule_id, value } = house.attendance.overtimeRule(me)
+  house.attendance.overtime.change(me, {
+    overtime_rule_id,
+    value: value.with(1, { ...value[1]!, is_allow_overtime: 0 }),
+  })
+  const ask = async (start_time: string, end_time: string) => {
+    const form = { start_time: `2026-03-${start_time}`, end_time: `2026-03-${end_time}`, type: 347 }
+    return (await worker.post(request('CalculateDuration'), form)).msg
+  }
+  expect(await ask('13 00:00', '13 06:00')).toBe('所选时间内没有可计的加班时长')
+  expect(await ask('13 20:00', '14 06:00')).toBe('休息日不允许加班')
+  expect(await ask('13 20:00', '14 05:00')).toBe('success')
+})
+
+/** How long somebody was at work by the report of some days of a month. */
+async function present(who: TestPerson, first: string, last = first) {
+  const search = house.people.staff(who.staff_id)!.real_name
+  const query = { start_date: first, end_date: last, search }
+  const { data } = await house.as(1).get('desktop/customer.CustomerAttendanceStatistics/monthlyReport', query)
+  const [row] = (data as { list: { data: { attendance_data: object }[] } }).list.data
+  return row!.attendance_data
+}
+
+it('counts no hour twice, and none but free days by punches, where people come and go as they like', async () => {
+  letComeAsTheyLike()
+  rule(PUNCHED)
+  house.to('2026-03-17')
+  for (const day of ['12', '13', '16']) await punched(day, '09:30,17:30')
+  await punched('14', '10:00,15:00')
+  expect(overtimeOf(employee)).toEqual(['14 5'])
+  house.to('2026-03-18')
+  await granted('17 18:35', '17 21:35')
+  await punched('17', '09:00,21:35')
+  expect(await present(employee, '20260317')).toMatchObject({ work_hours: 9.58, staff_work_hours: 12.58 })
+})
+
+it('counts work that is planned for a legal holiday as overtime, but not twice', async () => {
+  const worker = house.as(27)
+  rule(PUNCHED, worker)
+  house.to('2026-04-03')
+  const [usual] = house.attendance.shifts
+    .all(house.people.staff(worker.staff_id)!)
+    .filter((one) => one.is_default)
+  house.attendance.turns.plan(worker.staff_id, '2026-04-05', scheduledDay(usual!.shift_setting_id))
+  house.to('2026-04-07')
+  house.results.clockings.remove(worker.staff_id, '2026-04-05', '2026-04-06')
+  for (const time of ['09:00', '18:00'])
+    house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-04-05 ${time}:00` })
+  expect(await present(worker, '20260405')).toMatchObject({ staff_work_hours: 9, holiday_rest: 9 })
+})
+
+it('takes a day that nobody has planned for a usual one', async () => {
+  const worker = house.as(27)
+  rule(PUNCHED, worker)
+  house.to('2026-03-17')
+  const { attendance_group_id } = house.attendance.groups
+    .plans(house.people.staff(worker.staff_id)!)
+    .group(worker.staff_id, '2026-03-12')!
+  house.attendance.groups.follow(worker.staff_id, attendance_group_id, 0, '2026-03-12')
+  house.results.clockings.remove(worker.staff_id, '2026-03-11 18:00', '2026-03-19')
+  for (const time of ['09:00', '18:00'])
+    house.results.clockings.add({ staff_id: worker.staff_id, time: `2026-03-12 ${time}:00` })
+  expect([overtimeOf(worker), daysOf(worker)[0]!.texts]).toEqual([[], ['未排班']])
+})
+
+it.each([0, 1])(
+  'wants punches for a night as the day on which it began: %i',
+  async (is_clock_in_required) => {
+    const me = house.people.staff(employee.staff_id)!
+    const { overtime_rule_id, value } = house.attendance.overtimeRule(me)
+    const kinds = [is_clock_in_required, 1 - is_clock_in_required, 1]
+    house.attendance.overtime.change(me, {
+      overtime_rule_id,
+      value: value.map((one, index) => ({ ...one, ...PLAIN, is_clock_in_required: kinds[index]! })),
+    })
+    house.to('2026-03-12')
+    await granted('13 20:00', '14 06:00')
+    house.to('2026-03-17', '10:00')
+    expect((await brought('13', '14')).balance).toBe(10)
+    await punched('13', '08:55,18:05')
+    house.results.clockings.remove(employee.staff_id, '2026-03-14', '2026-03-15')
+    house.results.changed.tell(employee.staff_id, '2026-03-13', '2026-03-14')
+    expect((await brought('13', '14')).balance).toBe(is_clock_in_required ? 0 : 10)
+  },
+)
+
+it('follows a shift that is put right after overtime was granted', async () => {
+  const worker = house.as(27)
+  rule({ ...PLAIN, is_clock_in_required: 0 }, worker)
+  works(worker, 13, '12:00-20:00')
+  await granted('13 18:00', '13 21:00', { by: worker })
+  expect((await brought('11', '11', worker)).balance).toBe(1)
+  works(worker, 13, '08:00-16:00')
+  expect((await brought('11', '11', worker)).balance).toBe(3)
+})
+
+it('keeps what was agreed for two whole days, though punches alone count by then', async () => {
+  rule({ ...PLAIN, overtime_duration_unit: 2 })
+  await granted('14', '15')
+  rule(PUNCHED)
+  house.to('2026-03-17', '10:00')
+  expect(await brought('14', '15')).toEqual(all(16))
 })
 
 it('brings what somebody has worked on his last day', async () => {
@@ -253,16 +699,20 @@ it('brings what somebody has worked on his last day', async () => {
 })
 
 it.each([
-  ['senEvectionApproval', '出差：09:00 至 18:00'],
-  ['sendOutApproval', '外出：09:00 至 18:00'],
-])('brings what was granted for the evening of a day that was spent elsewhere: %s', async (call, text) => {
-  rule()
-  house.to('2026-03-12')
-  await granted('12 09:00', '12 18:00', { call })
-  await granted('12 19:00', '12 21:00')
-  house.to('2026-03-14', '10:00')
-  expect(await brought('12')).toEqual(all(2, [text]))
-})
+  ['senEvectionApproval', '19:00', '出差：09:00 至 18:00'],
+  ['sendOutApproval', '19:00', '外出：09:00 至 18:00'],
+  ['sendOutApproval', '18:00', '外出：09:00 至 18:00'],
+])(
+  'brings what was granted for the evening of a day that was spent elsewhere: %s, from %s',
+  async (call, from, text) => {
+    rule({ start_time_of_overtime: 0 })
+    house.to('2026-03-12')
+    await granted('12 09:00', '12 18:00', { call })
+    await granted(`12 ${from}`, '12 21:00')
+    house.to('2026-03-14', '10:00')
+    expect(await brought('12')).toEqual(all(from < '19' ? 3 : 2, [text]))
+  },
+)
 
 const punched = (day: string, times: string, who = employee) =>
   who.post('control/punches', { date: `2026-03-${day}`, times })
@@ -296,10 +746,18 @@ async function entered(day: string, times: string, who = employee) {
 it.each<[string, from: string, until: string, times: string, hours: number]>([
   ['came and left', '12 19:00', '12 21:00', '08:55,18:05,18:50,21:05', 2],
   ['stayed on from his shift', '12 19:00', '12 21:00', '08:55,21:05', 2],
-  ['left early', '12 19:00', '12 21:00', '08:55,18:05,18:50,20:30', 0],
+  ['stayed on, though he had punched as that ended', '12 19:00', '12 21:00', '08:55,18:05,21:05', 2],
+  ['stayed on after he had punched for it', '12 18:30', '12 21:00', '08:55,18:03,21:05', 2.5],
+  ['stayed on much longer', '12 19:00', '12 21:00', '08:55,18:05,22:40,22:41', 2],
+  ['stayed on, and punched at noon', '12 19:00', '12 21:00', '08:55,12:05,21:05', 2],
+  ['went on to his shift', '12 06:00', '12 08:00', '05:55,08:55,18:05', 2],
+  ['went on to it at once', '12 07:00', '12 08:30', '06:55,08:55,18:05', 1.5],
+  ['left early', '12 19:00', '12 21:00', '08:55,18:05,18:50,20:30', 1.5],
+  ['came before his day began', '12 05:30', '12 09:00', '04:50,18:05', 3.5],
   ['didn’t come back', '12 19:00', '12 21:00', '08:55,18:05', 0],
   ['came on his free day', '14 10:00', '14 13:00', '09:58,13:01', 2],
-  ['came late', '14 10:00', '14 13:00', '10:20,13:01', 0],
+  ['came late', '14 10:00', '14 13:00', '10:20,13:01', 1.67],
+  ['came a little late', '14 09:00', '14 18:00', '09:03,18:05', 7.95],
 ])('counts what somebody has punched himself: he %s', async (_, from, until, times, hours) => {
   rule()
   house.to('2026-03-12')
@@ -307,6 +765,58 @@ it.each<[string, from: string, until: string, times: string, hours: number]>([
   house.to('2026-03-17')
   await punched(from.slice(0, 2), times)
   expect(await brought(from.slice(0, 2))).toEqual(all(hours))
+})
+
+it('takes it for leaving when somebody punches twice after his night', async () => {
+  rule(PUNCHED)
+  house.to('2026-03-12')
+  await granted('13 18:00', '14 05:30')
+  house.to('2026-03-17')
+  await punched('13', '09:00')
+  await punched('14', '05:30,05:32,14:00,16:00')
+  expect(overtimeOf(employee)).toEqual(['13 11', '14 2.53'])
+})
+
+it.each([
+  ['stays', '19:55', '03:05'],
+  ['punches once', '19:55', '00:01,03:05'],
+  ['leaves and comes', '19:55,23:58', '00:02,03:05'],
+  ['punches for each by his phone', '', ''],
+])(
+  'counts overtime that was asked for until midnight, and from then on, when he %s',
+  async (_, first, second) => {
+    rule()
+    house.to('2026-03-12')
+    await granted('14 20:00', '15 00:00')
+    await granted('15 00:00', '15 03:00')
+    house.to('2026-03-17', '10:00')
+    if (first) await punched('14', first)
+    if (second) await punched('15', second)
+    expect(await brought('14', '15')).toEqual(all(7))
+  },
+)
+
+it('counts a night until the next shift that was asked for in two parts, with a punch in between', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('12 20:00', '13 04:00')
+  await granted('13 04:00', '13 08:30')
+  house.to('2026-03-17', '10:00')
+  expect(await brought('12', '13')).toEqual(all(12.5))
+  await punched('12', '08:55,18:05,19:55')
+  await punched('13', '05:30,18:05')
+  expect(await brought('12', '13')).toEqual(all(12.5))
+})
+
+it('leaves the end of an evening to that, when more begins after midnight', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('14 20:00', '14 23:00')
+  await granted('15 00:30', '15 03:00')
+  house.to('2026-03-17')
+  await punched('14', '19:55,23:02')
+  await punched('15', '00:25,03:05')
+  expect(await brought('14', '15')).toEqual(all(5.5))
 })
 
 it.each<[string, from: string, until: string, forgotten: string, put: string, hours: number]>([
@@ -336,7 +846,7 @@ it('goes by what personnel enters last for a free day, though he has punched oth
   house.to('2026-03-17')
   await punched('14', '09:58,13:01')
   for (const [times, hours] of [
-    ['10:20,13:05', 0],
+    ['10:20,13:05', 1.67],
     ['10:00,13:00', 2],
   ] as const) {
     await entered('14', times)
@@ -379,7 +889,7 @@ it('counts overtime whose end was forgotten once the missing punch is made up fo
   house.to('2026-03-13', '10:00')
   await punched('12', '08:55')
   expect(await brought('12')).toMatchObject({ balance: 0, misses: 1 })
-  const form = { repair_time: '2026-03-12 18:00:00', remarks: '忘记打卡' }
+  const form = { repair_time: '2026-03-12 21:00:00', remarks: '忘记打卡' }
   const { data } = await employee.post(request('senRepairApproval'), form)
   for (const decider of [house.as(2), house.as(1)])
     await decider.post(request('approvalAction'), { ...(data as object), type: 1 })
@@ -404,6 +914,7 @@ it.each<[string, from: string, until: string, times: string, missed: string[], h
   ['leaving on a Saturday', '14 10:00', '14 13:00', '09:58', ['14 13:00'], 2],
   ['coming on a Saturday', '14 10:00', '14 13:00', '13:02', ['14 10:00'], 2],
   ['leaving after a night', '13 20:00', '14 06:00', '08:55,18:05,19:50', ['14 06:00'], 10],
+  ['leaving after a night before his work', '12 20:00', '13 06:00', '08:55,18:05,19:50', ['13 06:00'], 10],
   ['leaving late, when he had come once more', '12 19:00', '12 21:00', '08:55,18:05,18:50', ['12 21:00'], 2],
   [
     'leaving late, when he had only punched as it began',
@@ -413,8 +924,11 @@ it.each<[string, from: string, until: string, times: string, missed: string[], h
     ['12 21:00'],
     2,
   ],
-  ['leaving late, when he had stayed on', '12 19:00', '12 21:00', '08:55', ['12 18:00', '12 21:00'], 2],
+  ['leaving late, when he had stayed on', '12 19:00', '12 21:00', '08:55', ['12 21:00'], 2],
   ['coming in the morning', '12 19:00', '12 21:00', '21:05', ['12 09:00'], 2],
+  ['coming to what goes on into his work', '12 07:00', '12 09:00', '18:05', ['12 07:00'], 2],
+  ['coming before his work', '12 06:00', '12 08:00', '08:02,08:55,18:05', ['12 06:00'], 2],
+  ['coming before his work, when he went on to that', '12 06:00', '12 08:00', '08:02,18:05', ['12 06:00'], 2],
   ['leaving on a day that is overtime as a whole', '14', '14', '09:10', ['14 18:00'], 8],
 ])(
   'offers to make up for a punch of his overtime that he has forgotten: %s',
@@ -428,6 +942,33 @@ it.each<[string, from: string, until: string, times: string, missed: string[], h
     expect(await offered()).toEqual(missed)
     await makeUpFor(missed.at(-1)!)
     expect(await brought(from.slice(0, 2))).toEqual(all(hours))
+    expect(await offered()).toEqual([])
+  },
+)
+
+it('offers also the leaving of his shift to who has left neither that nor his overtime before it', async () => {
+  rule()
+  house.to('2026-03-12')
+  await granted('12 06:00', '12 08:00')
+  house.to('2026-03-17')
+  await punched('12', '05:55')
+  expect(await offered()).toEqual(['12 08:00', '12 18:00'])
+  await makeUpFor('12 18:00')
+  expect([await offered(), await brought('12')]).toEqual([[], all(2)])
+})
+
+it.each([
+  ['left', '18:00', '08:55', '12 18:00', '12 21:00', 2.5],
+  ['come', '09:00', '18:05', '12 07:00', '12 09:00', 2],
+])(
+  'brings what is granted for the time after or before somebody has made up for having %s',
+  async (_, missed, times, from, until, hours) => {
+    rule()
+    house.to('2026-03-17')
+    await punched('12', times)
+    await makeUpFor(`12 ${missed}`)
+    await granted(from, until)
+    expect(await brought('12')).toEqual(all(hours))
     expect(await offered()).toEqual([])
   },
 )
@@ -489,6 +1030,7 @@ it.each<[string, since: object]>([
   ['gives half as much', { overtime_change_value: 0.5 }],
   ['gives pay', { overtime_change: 2 }],
   ['counts punches alone', { calculation_method: Calculation.punched }],
+  ['wants punches', { is_clock_in_required: 1 }],
   ['is a new one that does so', { calculation_method: Calculation.punched, is_clock_in_required: 1 }],
 ])('keeps what was agreed of overtime, though its rule %s by then', async (_, since) => {
   const plain = { is_deduct_rest_time: 0, is_clock_in_required: 0 }
@@ -582,6 +1124,14 @@ it.each([
 
 /** A state that an earlier version has left, opened on the 17th with what is due by then. */
 function openedLater(data: string, before: string) {
+  // Requests said little of the rule by which they were agreed.
+  house.service.db.exec(`UPDATE approvals SET details = json_object(
+      'overtime_mode', details -> '$.overtime_days[0].rule.overtime_mode',
+      'overtime_worth', details -> '$.overtime_days[0].worth',
+      'overtime_ratio', details -> '$.overtime_days[0].rule.overtime_change_value',
+      'overtime_punches', details -> '$.overtime_days[0].rule.is_clock_in_required')
+    WHERE details -> 'overtime_days' IS NOT NULL;
+    DELETE FROM schema_steps WHERE module = 'agreed overtime'`)
   house.service.db.exec(before)
   house.close()
   const again = openHouse({ data })
@@ -680,6 +1230,11 @@ it('leaves what overtime to come has brought in an earlier state, though a part 
   )
   again.results.changed.tell(staff_id, '2026-03-21', '2026-03-21')
   expect(balanceIn(again, staff_id)).toBe(6)
+  // More of it becomes one later.
+  const { shifts, turns } = again.attendance
+  const early = shifts.all(again.people.staff(staff_id)!).find((one) => one.shift_name === '早班')!
+  turns.plan(staff_id, '2026-03-21', scheduledDay(early.shift_setting_id))
+  expect(balanceIn(again, staff_id)).toBe(2)
   again.close()
   house = openTestHouse()
 })
@@ -701,6 +1256,65 @@ it('leaves the days of an earlier state, for which phones were played before the
   const days = again.results.of(staff)(staff).between('2026-03-11', '2026-03-19')
   const hours = days.map(({ punches }) => punches.map(({ time }) => time.slice(11, 13)).join())
   expect(hours).toEqual(['08,18', '09,18', '09,18', '', '', '09,18', '09,18', '13,22', '12,22'])
+  again.close()
+  house = openTestHouse()
+})
+
+it('leaves what punches have brought in an earlier state, in the report as in the balance, until that day changes', async () => {
+  const data = keepState()
+  letComeAsTheyLike()
+  rule(PUNCHED)
+  house.to('2026-03-17', '10:00')
+  const { staff_id } = employee
+  const kind = house.leaves.kinds(1001).find((one) => one.from_overtime)!
+  const again = openedLater(
+    data,
+    `INSERT INTO vacation_balances (staff_id, vacation_setting_id, hours, reason, issuing_time, start_date, end_date)
+       VALUES (${staff_id}, ${kind.vacation_setting_id}, 8, '', '2026-03-13 09:30:00', '2026-03-12', '2026-09-12');
+     DROP TABLE working_days_since; DELETE FROM schema_steps WHERE module = 'working days'`,
+  )
+  const me = again.people.staff(staff_id)!
+  const brought = () => {
+    const days = again.results.of(me)(me).between('2026-03-12', '2026-03-13')
+    return [balanceIn(again, staff_id), ...overtimeByDay(again, me)(me, days).map(({ hours }) => hours)]
+  }
+  expect(brought()).toEqual([8, 8])
+  again.results.changed.tell(staff_id, '2026-03-13', '2026-03-13')
+  expect(brought()).toEqual([8, 8])
+  again.results.changed.tell(staff_id, '2026-03-12', '2026-03-12')
+  expect(brought()).toEqual([0])
+  again.close()
+  house = openTestHouse()
+})
+
+it('counts what punches bring on a day that was over while the service was off for an update', () => {
+  const data = keepState()
+  rule(PUNCHED)
+  house.to('2026-03-13', '20:00')
+  const { staff_id } = employee
+  house.results.clockings.add({ staff_id, time: '2026-03-13 20:00:00' })
+  const again = openedLater(
+    data,
+    `DROP TABLE working_days_since; DELETE FROM schema_steps WHERE module = 'working days'`,
+  )
+  const me = again.people.staff(staff_id)!
+  const days = again.results.of(me)(me).between('2026-03-13', '2026-03-13')
+  expect(overtimeByDay(again, me)(me, days)).toMatchObject([{ hours: 2 }])
+  again.close()
+  house = openTestHouse()
+})
+
+it('brings all of a weekend of overtime in the middle of which an update came', async () => {
+  const data = keepState()
+  rule({ overtime_duration_unit: 2 })
+  await granted('14', '15')
+  house.to('2026-03-15', '12:00')
+  const { staff_id } = employee
+  // A service that opens a state asks what day it is.
+  vi.useFakeTimers({ now: house.service.clock.now(), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const again = openedLater(data, '')
+  expect(balanceIn(again, staff_id)).toBe(16)
   again.close()
   house = openTestHouse()
 })

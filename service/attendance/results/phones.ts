@@ -4,7 +4,7 @@ import type { Staff } from '../../people/directory.ts'
 import { dayAfter, dayBefore } from '../../ground/days.ts'
 import { minutesSince, momentAt } from '../calendar.ts'
 import { once } from '../../ground/once.ts'
-import { isForOvertime } from './overtime-day.ts'
+import { dueWith, isForOvertime } from './overtime-day.ts'
 import type { ResultDay } from './results.ts'
 import { beginOf, Clocking, endOf, type Slot } from './slots.ts'
 
@@ -41,7 +41,11 @@ function punchesOn(staff_id: number, played: ResultDay, forgets: (due: string) =
     const second = String(Math.floor(luck(3) * 60)).padStart(2, '0')
     return `${momentAt(date, minutesSince(date, due) + away)}:${second}`
   }
-  const isOwed = ({ isMade, punch }: Slot) => !isMade && (!punch || isForOvertime(played, punch.time))
+  /** Who comes earlier for his overtime needn't do it once more. */
+  const isCovered = ({ clocking_type, due }: Slot) =>
+    clocking_type === Clocking.coming && dueWith(overtime, due, false) !== due
+  const isOwed = (slot: Slot) =>
+    !slot.isMade && !isCovered(slot) && (!slot.punch || isForOvertime(played, slot.punch.time))
   const owed = planned.minutes ? slots.filter(isOwed) : []
   const first = planned.minutes ? FIRST_BESIDE_WORK : 1
   return [
@@ -58,7 +62,7 @@ function punchesOn(staff_id: number, played: ResultDay, forgets: (due: string) =
 /** Whether a punch can have been made for that moment, as phones are played. */
 export const isPlayedFor = (moment: string, time: string) =>
   Math.abs(minutesSince(moment, time) - minutesSince(moment, moment)) <= FARTHEST
-const FARTHEST = 15
+export const FARTHEST = 15
 /** No shift has so many parts. */
 const FIRST_BESIDE_WORK = 100
 
@@ -69,6 +73,8 @@ export const isForgotten = (staff_id: number, due: string) =>
 const isHis = ({ punches, isCorrected }: ResultDay) =>
   isCorrected || punches.some(({ played, staff_approval_id }) => !played && !staff_approval_id)
 
+/** Of two days; the next one of who works from midnight on has begun on the evening before. */
+const later = (one: string, other: string) => (one > other ? one : other)
 /** Who has worked here for long is played for the days that people look at. */
 const yearBefore = (date: string) => dayjs(date).subtract(1, 'year').format('YYYY-MM-DD')
 
@@ -83,11 +89,12 @@ export function openPhones({ results }: House, forgets = isForgotten) {
   const companies = once((customer_id: number) => results.of({ customer_id, staff_id: 0 }))
   return (staff: Staff, after: string, until: string) => {
     const { staff_id, customer_id } = staff
-    const last = until.slice(0, 10)
+    const days = companies(customer_id)(staff)
+    const last = later(until.slice(0, 10), days.dateAt(until))
     const yearAgo = yearBefore(last)
     // A night shift may still go on.
     const first = after > yearAgo ? dayBefore(after.slice(0, 10)) : yearAgo
-    for (const day of companies(customer_id)(staff).between(first, last)) {
+    for (const day of days.between(first, last)) {
       if (!day.planned.minutes && !day.overtime.length) continue
       const add = (time: string, machine_name = '') => {
         const isNew = !day.punches.some((one) => one.time === time)
@@ -116,12 +123,14 @@ export function playAnew(
   const { between, opens } = house.results.of(staff)(staff)
   const { clock } = house.service
   const end = before > clock.today() ? clock.stamp() : `${opens(before)}:00`
-  const days = [[first, yearBefore(end)].toSorted()[1]!, end.slice(0, 10)] as const
+  const days = [later(first, yearBefore(end)), later(first, end.slice(0, 10))] as const
   for (const day of between(...days))
     if (!isHis(day)) {
       const closes = opens(dayAfter(day.date))
       house.results.clockings.forgetPlayed(staff_id, opens(day.date), closes < end ? closes : end)
     }
-  openPhones(house, forgets)(staff, opens(first), end)
+  // Who leaves a night of overtime may punch a little later than before.
+  const latest = clock.stamp(Math.min(clock.now(), Date.parse(end) + 2 * FARTHEST * 60_000))
+  openPhones(house, forgets)(staff, opens(first), latest)
   return days
 }

@@ -81,7 +81,7 @@ it('leaves the days of an earlier state as people have read them, and goes by th
     DELETE FROM clockings WHERE staff_id = ${free!.staff_id} AND time BETWEEN '2026-03-12' AND '2026-03-14';
     ALTER TABLE absences DROP COLUMN settled_until;
     DELETE FROM schema_steps WHERE module = 'settled absences';
-    UPDATE schema_steps SET seen = seen - 1 WHERE module = 'attendance rounds'`)
+    UPDATE schema_steps SET seen = 5 WHERE module = 'attendance rounds'`)
   before.close()
 
   vi.setSystemTime(Date.parse('2026-03-20T08:00'))

@@ -114,8 +114,8 @@ function allowance(type: Clocking, isOutermost: boolean, rules?: ClockRules) {
 interface DayLimits {
   /** How much of it has gone while it runs. */
   now?: number | undefined
-  /** Until when he was allowed to work overtime. */
-  overtime?: number | undefined
+  /** When he was allowed to work overtime. */
+  overtime?: readonly Stretch[] | undefined
   /** Since when this day is his: nobody is late for what was due earlier, or misses it. */
   since?: number | undefined
   /** Unless it was due at the same time by what he had to do until then. */
@@ -133,7 +133,7 @@ export function slotsOfShift(
   /** What was to be worked, without the time that he was allowed to be away. */
   owed: readonly Stretch[],
   punches: readonly Punch[],
-  { now = Infinity, overtime = 0, since = -Infinity, before = [], rules }: DayLimits,
+  { now = Infinity, overtime = [], since = -Infinity, before = [], rules }: DayLimits,
 ): Slot[] {
   const parts = segments.flatMap((segment, index) => {
     const [begins, ends] = stretchOf(segment)
@@ -141,6 +141,10 @@ export function slotsOfShift(
     return work.length ? [{ segment, part: index + 1, from: work[0]![0], to: work.at(-1)![1] }] : []
   })
   const times = punches.map((punch) => ({ punch, at: minutesSince(date, punch.time) }))
+  const [earliest, latest] = [
+    Math.min(...overtime.map(([from]) => from)),
+    Math.max(...overtime.map(([, to]) => to)),
+  ]
 
   return parts.flatMap(({ segment, part, from, to }, index) => {
     const opens = index ? (parts[index - 1]!.to + from) / 2 : -Infinity
@@ -148,12 +152,14 @@ export function slotsOfShift(
     const his = times.filter(({ at }) => at >= opens && at < closes)
     const fits = (type: Clocking, due: number, at: number) => isInWindow(segment, type, due, at, rules)
     // Nobody comes after work, or leaves before it; and until it ends, whoever has gone may come back.
-    let coming = his.find(({ at }) => at < to && fits(Clocking.coming, from, at))
+    let coming = his.find(
+      ({ at }) => at < to && [from, Math.min(from, earliest)].some((due) => fits(Clocking.coming, due, at)),
+    )
     let leaving = his.findLast(
       ({ at }) =>
         at > from &&
         (at >= to || now >= to) &&
-        [to, Math.max(to, overtime)].some((due) => fits(Clocking.leaving, due, at)),
+        [to, Math.max(to, latest)].some((due) => fits(Clocking.leaving, due, at)),
     )
     if (coming && leaving && leaving.at <= coming.at) {
       if (coming.at - from <= to - leaving.at) leaving = undefined
@@ -200,7 +206,7 @@ export function slotsOfShift(
 }
 
 /** In strict mode, people punch for coming and leaving in turns, and can make up for what they forget. */
-const STRICT = 2
+export const STRICT = 2
 
 type FreeHours = Pick<FreeHoursPlan, 'working_clock_type' | 'working_hours' | 'working_day_start'>
 
@@ -255,7 +261,7 @@ export const slotsOfFreeDay = (date: string, mode: number, punches: readonly Pun
   ).filter(({ punch }) => punch)
 
 /** From when to when somebody was there by his punches, `YYYY-MM-DD HH:mm:ss`. */
-export const presenceIn = (slots: readonly Slot[]) =>
+export const pairsIn = (slots: readonly Slot[]) =>
   slots.flatMap(({ clocking_type, part, punch }) => {
     const left = slots.find((one) => one.part === part && one.clocking_type === Clocking.leaving)?.punch
     return clocking_type === Clocking.coming && punch && left ? [[punch.time, left.time] as const] : []

@@ -5,7 +5,7 @@ import { DAY, PEOPLE } from '../../ground/news.ts'
 import type { House } from '../../house.ts'
 import { text } from '../../input.ts'
 import { GRANTED, WHEREABOUTS } from '../whereabouts.ts'
-import { dayAfter, dayBefore, monthDay } from '../../ground/days.ts'
+import { dayAfter, monthDay } from '../../ground/days.ts'
 import { momentAt } from '../calendar.ts'
 import { planOf } from '../groups/groups-records.ts'
 import type { AttendanceGroups } from '../groups/groups.ts'
@@ -22,7 +22,6 @@ import { timesText } from '../groups/groups-texts.ts'
 import { holidaysIn, publicHolidays } from '../holidays.ts'
 import { timesIn } from '../lines/lines-day.ts'
 import { checkSeen, checkToCome, isEdited, refuseElsewhere, seenStateOf } from './roster-edits.ts'
-import { opensOn } from '../results/openings.ts'
 import { endOf } from '../results/slots.ts'
 import type { ShiftSettings } from '../shifts/shift-settings.ts'
 import type { Staff } from '../../people/directory.ts'
@@ -169,6 +168,7 @@ export function rosters({ service, people, standings, attendance, whereabouts }:
     const known = new Map(shifts.all(me).map((shift) => [shift.shift_setting_id, shift]))
     const shiftOn = shifts.allOn(me)
     const plans = groups.plans(me)
+    const workingDays = attendance.workingDays(me)
     const staffOn = standings.all(me)
     const now = today()
     for (const kind of [DAY, PEOPLE, WHEREABOUTS]) service.news.read(me.customer_id, kind)
@@ -204,11 +204,8 @@ export function rosters({ service, people, standings, attendance, whereabouts }:
       /** When his day is over: a night shift ends on the next date. */
       const closes = (date: string) =>
         [momentAt(date, endOf(workOn(date)) ?? 0), `${dayAfter(date)} 00:00`].toSorted()[1]!
-      const opens = (date: string) => {
-        const before = dayBefore(date)
-        const around = { today: workOn(date), yesterday: workOn(before), group: plans.group(staff_id, date) }
-        return opensOn([before, date], { ...around, overtime: [] })
-      }
+      const { begins } = workingDays(staff_id)
+      const opens = (date: string) => momentAt(date, begins(date))
       const leaves = !staffOn(staff, next)
       const shift_list = days.map((one): ScheduleCell => {
         const { date, day } = one
