@@ -777,46 +777,26 @@ it('takes it for leaving when somebody punches twice after his night', async () 
   expect(overtimeOf(employee)).toEqual(['13 11', '14 2.53'])
 })
 
-it.each([
-  ['stays', '19:55', '03:05'],
-  ['punches once', '19:55', '00:01,03:05'],
-  ['leaves and comes', '19:55,23:58', '00:02,03:05'],
-  ['punches for each by his phone', '', ''],
-])(
-  'counts overtime that was asked for until midnight, and from then on, when he %s',
-  async (_, first, second) => {
-    rule()
-    house.to('2026-03-12')
-    await granted('14 20:00', '15 00:00')
-    await granted('15 00:00', '15 03:00')
-    house.to('2026-03-17', '10:00')
-    if (first) await punched('14', first)
-    if (second) await punched('15', second)
-    expect(await brought('14', '15')).toEqual(all(7))
-  },
-)
-
-it('counts a night until the next shift that was asked for in two parts, with a punch in between', async () => {
+const AT_MIDNIGHT = ['14 20:00', '15 00:00', '15 03:00']
+const BEFORE_WORK = ['12 20:00', '13 04:00', '13 08:30']
+it.each<[string, parts: string[], first: string, second: string, hours: number]>([
+  ['until midnight and from then on, when he stays', AT_MIDNIGHT, '19:55', '03:05', 7],
+  ['until midnight and from then on, when he punches once', AT_MIDNIGHT, '19:55', '00:01,03:05', 7],
+  ['until midnight and from then on, when he leaves and comes', AT_MIDNIGHT, '19:55,23:58', '00:02,03:05', 7],
+  ['until midnight and from then on, by his phone', AT_MIDNIGHT, '', '', 7],
+  ['on until his shift, with a punch in between', BEFORE_WORK, '08:55,18:05,19:55', '05:30,18:05', 12.5],
+  ['on until his shift, by his phone', BEFORE_WORK, '', '', 12.5],
+  ['with a pause', ['14 20:00', '14 23:00', '15 00:30', '15 03:00'], '19:55,23:02', '00:25,03:05', 5.5],
+])('counts a night that was asked for in two parts: %s', async (_, parts, first, second, hours) => {
   rule()
   house.to('2026-03-12')
-  await granted('12 20:00', '13 04:00')
-  await granted('13 04:00', '13 08:30')
+  await granted(parts[0]!, parts[1]!)
+  await granted(parts.at(-2)!, parts.at(-1)!)
   house.to('2026-03-17', '10:00')
-  expect(await brought('12', '13')).toEqual(all(12.5))
-  await punched('12', '08:55,18:05,19:55')
-  await punched('13', '05:30,18:05')
-  expect(await brought('12', '13')).toEqual(all(12.5))
-})
-
-it('leaves the end of an evening to that, when more begins after midnight', async () => {
-  rule()
-  house.to('2026-03-12')
-  await granted('14 20:00', '14 23:00')
-  await granted('15 00:30', '15 03:00')
-  house.to('2026-03-17')
-  await punched('14', '19:55,23:02')
-  await punched('15', '00:25,03:05')
-  expect(await brought('14', '15')).toEqual(all(5.5))
+  const [day, next] = [parts[0]!, parts.at(-1)!].map((time) => time.slice(0, 2)) as [string, string]
+  if (first) await punched(day, first)
+  if (second) await punched(next, second)
+  expect(await brought(day, next)).toEqual(all(hours))
 })
 
 it.each<[string, from: string, until: string, forgotten: string, put: string, hours: number]>([
