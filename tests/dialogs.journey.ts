@@ -123,7 +123,7 @@ it("leads from a colleague's card to the conversation with him", async () => {
   await directory.getByText('王子轩').first().click()
   const card = await client.window('BusinessCard')
   await card.getByText('算法工程师').waitFor()
-  await card.getByRole('button', { name: '发送消息' }).click()
+  await leaveBy(card.getByRole('button', { name: '发送消息' }).click())
   await client.gone('BusinessCard')
   await main.locator('.messages').waitFor()
   await main.getByRole('option', { selected: true }).filter({ hasText: '王子轩' }).waitFor()

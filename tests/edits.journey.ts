@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { atWork, fillIn, people, Service } from './client.ts'
+import { atWork, fillIn, leaveBy, people, Service } from './client.ts'
 import { pickPeople } from './forms.ts'
 
 /** What somebody has written and not saved. */
@@ -148,7 +148,7 @@ it.each([
     await again.getByRole('button', { name: '确认发起审批' }).waitFor()
 
     // Whoever gives it up himself doesn't find it again.
-    await again.getByRole('button', { name: '取消' }).click()
+    await leaveBy(again.getByRole('button', { name: '取消' }).click())
     await client.gone('ManageTransfer')
     expect(await (await openChange()).getByLabel('备注').inputValue()).toBe('')
     expect(client.errors.splice(0).filter((error) => !error.includes('new_token_data'))).toEqual([])

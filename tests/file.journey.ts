@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
-import { atWork, people, Service } from './client.ts'
+import { atWork, leaveBy, people, Service } from './client.ts'
 
 /** The whole of what a company keeps of one employee. */
 
@@ -159,7 +159,7 @@ it('takes from her own page and from personnel what each has changed, whoever sa
     await page.getByRole('button', { name: '提交' }).click()
     await page.getByText('内容已写入您的档案').waitFor()
     await own.screenshot(window, 'file-own')
-    await window.getByRole('button', { name: '关闭' }).click()
+    await leaveBy(window.getByRole('button', { name: '关闭' }).click())
     await own.gone('MyFile')
   }
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { session, write } from './chat.ts'
-import { people, Service } from './client.ts'
+import { leaveBy, people, Service } from './client.ts'
 
 /** What an open window shows when somebody else changes it. */
 
@@ -35,7 +35,7 @@ it('shows what others change, and leaves what is being written to who writes it'
   info.real_name = '陈新名'
   await personnel.post('desktop/hr.Staff/edit', { ...file, real_name: info.real_name })
   await forward.getByText(info.real_name, { exact: true }).waitFor()
-  await forward.getByRole('button', { name: '取消' }).click()
+  await leaveBy(forward.getByRole('button', { name: '取消' }).click())
   await client.gone('Forward')
 
   const modules = main.getByRole('navigation', { name: '主导航' })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { session } from './chat.ts'
-import { people, Service } from './client.ts'
+import { leaveBy, people, Service } from './client.ts'
 import { pick, sign } from './forms.ts'
 
 /** What people earn: how it is set, and what they are told of it. */
@@ -148,7 +148,7 @@ it('sets a salary by a template once those have agreed who must, and changes it 
     .click()
   await templates.getByText('使用成功').waitFor()
   await client.screenshot(templates, 'pay-templates')
-  await templates.getByRole('button', { name: '关闭', exact: true }).click()
+  await leaveBy(templates.getByRole('button', { name: '关闭', exact: true }).click())
   await client.gone('SetSalaryTemplate')
   await form.getByRole('radio', { name: '实习薪资', checked: true }).waitFor({ state: 'attached' })
   await form.getByText('12600.50').waitFor()
@@ -159,7 +159,7 @@ it('sets a salary by a template once those have agreed who must, and changes it 
   const picker = await client.window('Organization')
   await picker.getByPlaceholder('搜索').fill('周明远')
   await picker.getByRole('radio', { name: '周明远' }).check()
-  await picker.getByRole('button', { name: '确认' }).click()
+  await leaveBy(picker.getByRole('button', { name: '确认' }).click())
   await client.gone('Organization')
   await client.screenshot(window, 'pay-consent')
   await form.getByRole('button', { name: '确认发起审批' }).click()
